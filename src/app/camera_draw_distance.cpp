@@ -14,7 +14,7 @@ DESCRIBE(CameraDrawDistanceController) {
 void CameraDrawDistanceController::OnEnable() {
   if (!_camera) _camera = Get<engine::Camera>();
   UpdateDrawDistance();
-  m_WhileEnabled += GameEvents::OnChangeQualityLevel.Add(this, [this](int level) { UpdateDrawDistance(level); });
+  _whileEnabled += GameEvents::OnChangeQualityLevel.Add(this, [this](int level) { UpdateDrawDistance(level); });
 }
 void CameraDrawDistanceController::UpdateDrawDistance(int qualityLevel) {
   if (!_camera)

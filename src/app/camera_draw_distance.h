@@ -20,12 +20,12 @@ class CameraDrawDistanceController : public engine::Component {
 
  protected:
   void OnEnable() override;
-  void OnDisable() override { m_WhileEnabled.Clear(); }
+  void OnDisable() override { _whileEnabled.Clear(); }
 
  private:
   engine::Ref<engine::Camera> _camera;
   std::vector<int> _distancesByQuality;
-  engine::Connections m_WhileEnabled;
+  engine::Connections _whileEnabled;
 };
 
 }  // namespace Drav::GameSettings

@@ -202,9 +202,9 @@ bool ViewControls::OnPointer(const PointerEvent& event) {
       if (UserInput) UserInput->SetManualCameraRotation(true);
       return true;
     case PointerEvent::Kind::Drag:
-      if (std::exchange(m_WayFrame, loop.Time.Frame) != loop.Time.Frame) m_Way = {};
-      m_Way += delta;
-      Send(m_Way);
+      if (std::exchange(_wayFrame, loop.Time.Frame) != loop.Time.Frame) _way = {};
+      _way += delta;
+      Send(_way);
       SendZeroLater(_ctsTrySendZeroDelta.Restart()).Detach();
       return true;
     case PointerEvent::Kind::EndDrag: LetGo(); return true;

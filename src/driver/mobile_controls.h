@@ -124,8 +124,8 @@ class ViewControls : public BaseControls, public engine::ui::IPointerTarget {
   engine::Task<void> SendZeroLater(engine::CancelToken token);
   float _additionalHorizontalMultiplier = 1, _additionalVerticalMultiplier = 1;
   engine::CancelSource _ctsTrySendZeroDelta;
-  engine::Vec2 m_Way;  // of the finger in this frame: a screen may report it several times
-  uint64_t m_WayFrame = 0;
+  engine::Vec2 _way;  // of the finger in this frame: a screen may report it several times
+  uint64_t _wayFrame = 0;
 };
 
 // Shows the layout that the player chose.

@@ -76,7 +76,7 @@ DESCRIBE(NoAdsRewardView) {}
 DESCRIBE(ShopItemRewardView) { FIELDS(m_TextName); }
 DESCRIBE(RewardView) {
   FIELD(_rewardUI);
-  FIELD(m_TextVehicle).Optional();
+  FIELD(_textVehicle).Optional();
 }
 DESCRIBE(NumberPlateRewardView) { FIELDS(m_NumberPlateUI); }
 DESCRIBE(UniversalRewardRarityView) { DescribeStates(d); }
@@ -145,7 +145,7 @@ void RewardView::Initialize(BaseRewardData& data) {
   if (!won || won->Reward.IsNull()) return;
   _rewardUI->Display(won->Reward, won->NumericMultiplier);
   auto* ofCar = won->Reward.As<Kelto::RewardSystem::RewardOfVehicle>();
-  if (ofCar && m_TextVehicle) m_TextVehicle->Show(NameOfCar(ofCar->Config()));
+  if (ofCar && _textVehicle) _textVehicle->Show(NameOfCar(ofCar->Config()));
 }
 void NumberPlateRewardView::Initialize(BaseRewardData& data) {
   if (auto* plate = Expect<NumberPlateRewardData>(data)) m_NumberPlateUI->Display(plate->PlateData);

@@ -105,7 +105,7 @@ class RewardView : public BaseRewardView {
 
  private:
   engine::Ref<Kelto::RewardSystem::RewardUI> _rewardUI;
-  engine::Ref<engine::ui::Text> m_TextVehicle;  // who has just won a car wants to read which
+  engine::Ref<engine::ui::Text> _textVehicle;  // who has just won a car wants to read which
 };
 class NumberPlateRewardView : public BaseRewardView {
   CLASS(NumberPlateRewardView, BaseRewardView)

@@ -12,15 +12,15 @@ DESCRIBE(QuestConfig) {
   FIELD(_overrideQuestViewUI).Optional();
   FIELDS(_name, _description, _isVisibleInHUD, _hasReward, _claimAsUniversal, _autoClaimReward, _rewardType,
          _valueReward);
-  FIELD(m_Comment).Optional();
-  FIELD(m_Briefing).Optional();
-  FIELD(m_Farewell).Optional();
+  FIELD(_comment).Optional();
+  FIELD(_briefing).Optional();
+  FIELD(_farewell).Optional();
 }
 DESCRIBE(SingleQuestConfig) {
   FIELD(_usedInMulti).Optional();
   FIELDS(_target, _messageRule, _targetType, _targetValue, _targetString, _targetLocation, _formatValue,
-         m_BesidePrevious);
-  FIELD(m_CountedBefore).Optional();
+         _besidePrevious);
+  FIELD(_countedBefore).Optional();
 }
 DESCRIBE(MultiQuestConfig) { FIELDS(_progressUseGoalQuest, _displayQuestsSeparately, _isSequential, _quests); }
 DESCRIBE(QuestAdditionalDataConfig) { FIELDS(_iconSoftCurrency, _iconHardCurrency); }

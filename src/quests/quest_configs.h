@@ -50,9 +50,9 @@ class QuestConfig : public engine::Asset {
   bool HasReward() const { return _hasReward; }
   bool ClaimAsUniversal() const { return _claimAsUniversal; }
   bool AutoClaimReward() const { return _autoClaimReward; }
-  Kelto::DialogueSystem::DialoguePhraseConfig* Comment() const { return m_Comment.get(); }
-  Kelto::DialogueSystem::DialogueConfig* Briefing() const { return m_Briefing.get(); }
-  Kelto::DialogueSystem::DialogueConfig* Farewell() const { return m_Farewell.get(); }
+  Kelto::DialogueSystem::DialoguePhraseConfig* Comment() const { return _comment.get(); }
+  Kelto::DialogueSystem::DialogueConfig* Briefing() const { return _briefing.get(); }
+  Kelto::DialogueSystem::DialogueConfig* Farewell() const { return _farewell.get(); }
   QuestRewardType RewardType() const { return _rewardType; }
   int GetFinalReward() const;  // as privileges are now
   int ValueReward() const { return GetFinalReward(); }
@@ -70,9 +70,9 @@ class QuestConfig : public engine::Asset {
   bool _autoClaimReward = false;
   QuestRewardType _rewardType = QuestRewardType::Soft;
   int _valueReward = 0;
-  engine::Ref<Kelto::DialogueSystem::DialoguePhraseConfig> m_Comment;  // called to a driver who has done it
-  engine::Ref<Kelto::DialogueSystem::DialogueConfig> m_Briefing;       // of its job
-  engine::Ref<Kelto::DialogueSystem::DialogueConfig> m_Farewell;       // told then at rest
+  engine::Ref<Kelto::DialogueSystem::DialoguePhraseConfig> _comment;  // called to a driver who has done it
+  engine::Ref<Kelto::DialogueSystem::DialogueConfig> _briefing;       // of its job
+  engine::Ref<Kelto::DialogueSystem::DialogueConfig> _farewell;       // told then at rest
 };
 
 class SingleQuestConfig : public QuestConfig {
@@ -92,12 +92,12 @@ class SingleQuestConfig : public QuestConfig {
   bool IsMessageValid(const QuestMessage& message) const { return _messageRule.IsMessageValid(message); }
   QuestMessage GetMessageForComplete() const;  // for goals that are reached by driving to them
   std::string GetFormattedProgressValue(int value) const;
-  bool IsBesidePrevious() const { return m_BesidePrevious; }
+  bool IsBesidePrevious() const { return _besidePrevious; }
   bool WantsDrifts() const {
     return _messageRule.ReceivingType() == QuestMessageType::Drift ||
            _messageRule.ReceivingType() == QuestMessageType::DriftTotal;
   }
-  const SingleQuestConfig* CountedBefore() const { return m_CountedBefore.get(); }
+  const SingleQuestConfig* CountedBefore() const { return _countedBefore.get(); }
 
  private:
   engine::Ref<MultiQuestConfig> _usedInMulti;
@@ -108,8 +108,8 @@ class SingleQuestConfig : public QuestConfig {
   std::string _targetString;
   QuestLocationID _targetLocation{};
   UniversalString _formatValue{"{0:N0}"};
-  bool m_BesidePrevious = false;                   // in a sequence: opens together with the one before it
-  engine::Ref<SingleQuestConfig> m_CountedBefore;  // has counted the same for longer; what it has counts here too
+  bool _besidePrevious = false;                   // in a sequence: opens together with the one before it
+  engine::Ref<SingleQuestConfig> _countedBefore;  // has counted the same for longer; what it has counts here too
 };
 
 class MultiQuestConfig : public QuestConfig {

@@ -41,7 +41,7 @@ template <class Instance> void QuestController::InitLoaded(std::vector<std::shar
     LogError("Error Init Quest!!! ID: {}", quest->UniqueID());
     return true;
   });
-  for (const auto& quest : quests) quest->m_Number = ++m_LastNumber;
+  for (const auto& quest : quests) quest->_number = ++m_LastNumber;
 }
 
 void QuestController::LoadData() {
@@ -97,12 +97,12 @@ void QuestController::SendMessage(const QuestMessage& message) {
 template <class List> void QuestController::Deliver(List& quests, const QuestMessage& message) {
   bool statusChanged = false;
   auto after = [&](uint64_t number) {
-    return std::ranges::upper_bound(quests, number, {}, [](const auto& quest) { return quest->m_Number; });
+    return std::ranges::upper_bound(quests, number, {}, [](const auto& quest) { return quest->_number; });
   };
   uint64_t last = 0;
   for (auto next = after(last); next != quests.end(); next = after(last)) {
     auto quest = *next;
-    last = quest->m_Number;
+    last = quest->_number;
     QuestUpdateResult result = quest->PerformMessage(message);
     if (result.hasValueChange || result.hasStatusChange) {
       TryAutoClaimRewardIfNeeded(quest.get());
@@ -158,7 +158,7 @@ std::shared_ptr<Instance> QuestController::Create(std::vector<std::shared_ptr<In
     LogError("Error Create {} Quest!!! Failed Inited!!! ID: {}", kind, config->UniqueID());
     return nullptr;
   }
-  quest->m_Number = ++m_LastNumber;
+  quest->_number = ++m_LastNumber;
   quests.push_back(quest);
   _needSave = true;
   OnCreateQuest(*quest);

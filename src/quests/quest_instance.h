@@ -80,7 +80,7 @@ class QuestInstance : public std::enable_shared_from_this<QuestInstance> {
 
  private:
   friend class QuestController;
-  uint64_t m_Number = 0;  // rises along the controller's lists
+  uint64_t _number = 0;  // rises along the controller's lists
 };
 
 class SingleQuestInstance final : public QuestInstance {

@@ -76,9 +76,9 @@ void QuestViewUI::Init() {
   TrySubscribeEvents();
 }
 void QuestViewUI::OnEnable() {
-  m_WhileSeen.Clear();
-  m_WhileSeen += engine::localization.OnLanguageChanged.Add(this, &QuestViewUI::Refresh);
-  m_WhileSeen += Drav::Events::GameEvents::OnMoneyChanged.Add(this, [this](int) { UpdateDynamicUI(); });
+  _whileSeen.Clear();
+  _whileSeen += engine::localization.OnLanguageChanged.Add(this, &QuestViewUI::Refresh);
+  _whileSeen += Drav::Events::GameEvents::OnMoneyChanged.Add(this, [this](int) { UpdateDynamicUI(); });
   TrySubscribeEvents();
   Refresh();
 }

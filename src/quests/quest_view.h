@@ -43,7 +43,7 @@ class QuestViewUI : public engine::Component {
   void OnEnable() override;
   void OnDisable() override {
     TryUnsubscribeEvents();
-    m_WhileSeen.Clear();
+    _whileSeen.Clear();
   }
   virtual void Init();
   virtual void OnQuestUpdate(QuestInstance& instance, const QuestUpdateResult& result);
@@ -78,7 +78,7 @@ class QuestViewUI : public engine::Component {
   engine::Ref<QuestViewStateController> _viewController;
   bool _eventsSubscribed = false, _isMulti = false;
   std::string _cachedName, _cachedTarget, _cachedDescription;
-  engine::Connections m_WhileSeen;
+  engine::Connections _whileSeen;
 };
 
 class ClaimableQuestViewUI : public QuestViewUI {

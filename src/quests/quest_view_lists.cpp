@@ -116,8 +116,8 @@ engine::Task<void> TemporaryQuestTimer::WaitForQuests() {
 }
 void TemporaryQuestTimer::OnEnable() {
   if (!_controller) return;
-  m_WhileEnabled.Clear();
-  m_WhileEnabled += _controller->OnUpdateQuestTime.Add(this, &TemporaryQuestTimer::OnUpdateQuestTime);
+  _whileEnabled.Clear();
+  _whileEnabled += _controller->OnUpdateQuestTime.Add(this, &TemporaryQuestTimer::OnUpdateQuestTime);
   ForceSetRemainedTime();
 }
 void TemporaryQuestTimer::ChangeConfig(TemporaryQuestsConfig* config) {

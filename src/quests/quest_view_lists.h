@@ -58,7 +58,7 @@ class TemporaryQuestTimer : public engine::Component {
  protected:
   void OnStart() override { WaitForQuests().Detach(); }
   void OnEnable() override;
-  void OnDisable() override { m_WhileEnabled.Clear(); }
+  void OnDisable() override { _whileEnabled.Clear(); }
 
  private:
   engine::Task<void> WaitForQuests();
@@ -68,7 +68,7 @@ class TemporaryQuestTimer : public engine::Component {
   UniversalString _formatTime{"{0}"};
   engine::Ref<engine::ui::Text> _textTimer;  // left out: its own object's
   engine::Ref<TemporaryQuestController> _controller;
-  engine::Connections m_WhileEnabled;
+  engine::Connections _whileEnabled;
 };
 
 }  // namespace Kelto::QuestSystem

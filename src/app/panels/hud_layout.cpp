@@ -135,15 +135,15 @@ engine::Task<void> UIPositioningElementBase::Initialize() {
   if (!_manager) co_return;
   Rect().RebuildNow();
   Rect().SetPivot({0.5f, 0.5f});  // the middle is what follows a finger, and what a wheel turns about
-  m_Designed = Rect().Anchors();
+  _designed = Rect().Anchors();
   _inited = true;
   if (Running()) OnEnable();
   EndInit();
 }
 void UIPositioningElementBase::OnEnable() {
   if (!_inited) return;
-  m_WhileEnabled.Clear();
-  m_WhileEnabled += _manager->OnForceUpdatePositioning.Add(this, [this] { OnForceUpdatePositioning(); });
+  _whileEnabled.Clear();
+  _whileEnabled += _manager->OnForceUpdatePositioning.Add(this, [this] { OnForceUpdatePositioning(); });
   SetSavedPositioning();
 }
 
@@ -161,7 +161,7 @@ void UIPositioningElementBase::SetSavedPositioning() {
   Place(Rect(), data.anchoredPosition.ToVector2(), data.minAnchors.ToVector2(), data.maxAnchors.ToVector2());
 }
 void UIPositioningElementBase::SetDefaultPositioning() {
-  if (m_Designed) Place(Rect(), m_Designed->Position, m_Designed->Min, m_Designed->Max);
+  if (_designed) Place(Rect(), _designed->Position, _designed->Min, _designed->Max);
 }
 bool UIPositioningElementBase::GetSavedPositioningData() const {
   UIPositioningData data;
@@ -195,7 +195,7 @@ bool UIPositioningElementEditor::OnPointer(const engine::ui::PointerEvent& event
   switch (event.What) {
     case Kind::Down: Unpin(); return true;
     case Kind::Up:  // also sent when a drag begins
-      if (!m_Dragging) Pin();
+      if (!_dragging) Pin();
       return true;
     case Kind::BeginDrag: OnBeginDrag(event.Screen); return true;
     case Kind::Drag: ApplyPosition(event.Screen, false, false); return true;
@@ -205,12 +205,12 @@ bool UIPositioningElementEditor::OnPointer(const engine::ui::PointerEvent& event
 }
 
 void UIPositioningElementEditor::OnBeginDrag(Vec2 pointer) {
-  m_Dragging = true;
+  _dragging = true;
   ApplyPosition(pointer, false, false);
 }
 
 void UIPositioningElementEditor::OnEndDrag(Vec2 pointer) {
-  m_Dragging = false;
+  _dragging = false;
   _lastDragPosition = pointer;
   Pin();  // drops it, at its own size again
   _lastDragPosition = {};

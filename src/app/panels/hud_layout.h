@@ -78,7 +78,7 @@ class UIPositioningElementBase : public engine::Component {
  protected:
   void OnStart() override;
   void OnEnable() override;
-  void OnDisable() override { m_WhileEnabled.Clear(); }
+  void OnDisable() override { _whileEnabled.Clear(); }
   virtual void EndInit() {}
   virtual void OnForceUpdatePositioning() { SetSavedPositioning(); }
   engine::ui::RectTransform& Rect() const { return *Get<engine::ui::RectTransform>(); }
@@ -89,8 +89,8 @@ class UIPositioningElementBase : public engine::Component {
  private:
   engine::Task<void> Initialize();
   std::string _uniqueID;
-  std::optional<engine::ui::Anchors> m_Designed;  // where content puts it
-  engine::Connections m_WhileEnabled;
+  std::optional<engine::ui::Anchors> _designed;  // where content puts it
+  engine::Connections _whileEnabled;
 };
 
 class UIPositioningElementApplier : public UIPositioningElementBase {
@@ -127,7 +127,7 @@ class UIPositioningElementEditor : public UIPositioningElementBase, public engin
   Drav::RangeValidationAttribute<float, 0> _scaleUnpin = 2;
   engine::Vec2 _defaultScale{1, 1}, _lastDragPosition;
   engine::CancelSource _ctsUnpin;
-  bool _isUnpinning = false, m_Dragging = false;
+  bool _isUnpinning = false, _dragging = false;
   float _progressUnpin = 0;
 };
 

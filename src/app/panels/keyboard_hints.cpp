@@ -37,8 +37,8 @@ void KeyboardHintUI::OnStart() {
 }
 void KeyboardHintUI::AutoShowHint() {
   ShowHint(_controller && _controller->IsInitialized() && _controller->CanShowKeyboardHints());
-  m_WhileEnabled.Clear();
-  if (_controller) m_WhileEnabled += _controller->OnShowKeyboardHintsChanged.Add(this, &KeyboardHintUI::ShowHint);
+  _whileEnabled.Clear();
+  if (_controller) _whileEnabled += _controller->OnShowKeyboardHintsChanged.Add(this, &KeyboardHintUI::ShowHint);
 }
 void KeyboardHintUI::ShowHint(bool show) {
   if (_scenodeHint) _scenodeHint->SetActive(show);

@@ -32,7 +32,7 @@ class KeyboardHintUI : public engine::Component {
  protected:
   void OnStart() override;
   void OnEnable() override { AutoShowHint(); }
-  void OnDisable() override { m_WhileEnabled.Clear(); }
+  void OnDisable() override { _whileEnabled.Clear(); }
 
  private:
   void AutoShowHint();
@@ -40,7 +40,7 @@ class KeyboardHintUI : public engine::Component {
   engine::Ref<engine::ui::Text> _textHint;
   Drav::UniversalStringFormat _stringHint{Drav::UniversalString("[{0}]")};
   engine::Ref<KeyboardHintsController> _controller;
-  engine::Connections m_WhileEnabled;
+  engine::Connections _whileEnabled;
 };
 
 }  // namespace Kelto::KeyboardHintsSystem

@@ -44,10 +44,10 @@ void YandexLeaderboard::Queue(const std::string& leaderboardName, int score) {
     same->scoreValue = score;
   else
     _queue.push_back({leaderboardName, score});
-  if (!m_Sending) SendScores().Detach();
+  if (!_sending) SendScores().Detach();
 }
 engine::Task<void> YandexLeaderboard::SendScores() {
-  m_Sending = true;
+  _sending = true;
   while (!_queue.empty()) {
     co_await engine::Delay(COOLDOWN_SET_SCORE);
     ScoreContainer first = _queue.front();
@@ -55,7 +55,7 @@ engine::Task<void> YandexLeaderboard::SendScores() {
     if (Drav::Data::GameData::HasCurrent())
       Drav::Data::GameData::Current().SetInt(SAVE_KEY + first.leaderboardName, first.scoreValue);
   }
-  m_Sending = false;
+  _sending = false;
 }
 
 }  // namespace Vandor::Yandex

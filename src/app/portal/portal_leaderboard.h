@@ -30,7 +30,7 @@ class YandexLeaderboard : public Drav::SingletoneBase<YandexLeaderboard> {
   void Queue(const std::string& leaderboardName, int score);
   engine::Task<void> SendScores();
   std::vector<ScoreContainer> _queue;
-  bool m_Sending = false;
+  bool _sending = false;
 };
 
 }  // namespace Vandor::Yandex

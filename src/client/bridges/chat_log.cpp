@@ -12,18 +12,18 @@ using Drav::Gameplay::UI::UiManager;
 using Drav::Garage::UI::UiGarageController;
 
 DESCRIBE(ChatNotification) {
-  FIELDS(m_Badge, m_BadgeCounter, _numberLimit);
+  FIELDS(_badge, _badgeCounter, _numberLimit);
   FIELDS(_colorFriendshipRequest, _colorPrivateChat, _colorClanChat, _colorGlobalChat);
 }
 DESCRIBE(ChatLogController) {
-  FIELDS(m_View, logItem, logContainer, ChatEnterKey);
+  FIELDS(_view, logItem, logContainer, ChatEnterKey);
   METHOD(OpenChat);
 }
 
 // ---- What waits ----
 
 void ChatNotification::OnCreate() {
-  m_Badge->Object().SetActive(false);
+  _badge->Object().SetActive(false);
   ChatView::OnCreate();
 }
 
@@ -40,10 +40,10 @@ void ChatNotification::Refresh() {
       {chat.CountUnread(chat.ClanRoom()), _colorClanChat},
       {chat.CountUnread(ChatRoom::GlobalRoom()), _colorGlobalChat}};
   auto first = std::ranges::find_if(waiting, [](auto& kind) { return kind.first > 0; });
-  m_Badge->Object().SetActive(first != std::end(waiting));
+  _badge->Object().SetActive(first != std::end(waiting));
   if (first == std::end(waiting)) return;
-  m_BadgeCounter->Show(BadgeNumber(first->first, _numberLimit));
-  m_Badge->SetFill(first->second);
+  _badgeCounter->Show(BadgeNumber(first->first, _numberLimit));
+  _badge->SetFill(first->second);
 }
 
 // ---- The last lines ----
@@ -65,7 +65,7 @@ void ChatLogController::OnMessage(const ChatRoom& room, const ChatEntry& message
       .SetMessage(chat.GetUser(message.To, message.From).IsAdmin,
                   TesselChat::UI::DecoratedName(message.From, words->Name, words->Attributes), *words);
   if (lines.ChildCount() > chat.HistoryLimit) engine::world.Destroy(lines.FirstChild());  // while nothing is measured
-  m_LinesGoAt = engine::loop.Time.Real + LinesStay;
+  _linesGoAt = engine::loop.Time.Real + LinesStay;
   Trim();
 }
 
@@ -88,10 +88,10 @@ bool ChatLogController::IsWanted() const {
 }
 
 void ChatLogController::OnUpdate() {
-  if (auto* line = logContainer->Object().FirstChild(); line && engine::loop.Time.Real > m_LinesGoAt)
+  if (auto* line = logContainer->Object().FirstChild(); line && engine::loop.Time.Real > _linesGoAt)
     engine::world.Destroy(line);
-  if (IsWanted() != m_View->ActiveSelf()) {
-    m_View->SetActive(IsWanted());
+  if (IsWanted() != _view->ActiveSelf()) {
+    _view->SetActive(IsWanted());
     Trim();
   }
   if (!engine::ui::events.Pressed(ChatEnterKey, *this)) return;

@@ -13,8 +13,8 @@ class ChatNotification : public TesselChat::UI::ChatView {
 
  private:
   void Refresh();
-  engine::Ref<engine::ui::Plate> m_Badge;
-  engine::Ref<engine::ui::Text> m_BadgeCounter;
+  engine::Ref<engine::ui::Plate> _badge;
+  engine::Ref<engine::ui::Text> _badgeCounter;
   int _numberLimit = 9;
   engine::ui::Tint _colorGlobalChat{engine::Color{0, 0, 1, 1}}, _colorPrivateChat{engine::Color{0, 1, 0, 1}};
   engine::ui::Tint _colorClanChat = _colorPrivateChat, _colorFriendshipRequest = _colorPrivateChat;
@@ -35,13 +35,13 @@ class ChatLogController : public TesselChat::UI::ChatView {
   void Trim();
   bool IsWanted() const;  // nothing else covers its place
 
-  engine::Ref<engine::SceneObject> m_View;
+  engine::Ref<engine::SceneObject> _view;
   engine::Ref<ChatLogItemController> logItem;
   engine::Ref<engine::ui::RectTransform> logContainer;  // stands in a box as high as the lines may grow
   engine::Key ChatEnterKey = KeyOf(Drav::Control::Chat);
   ChatRoom _chatToLog;
   static constexpr double LinesStay = 45;  // seconds after the last one
-  double m_LinesGoAt = 0;
+  double _linesGoAt = 0;
 };
 
 }  // namespace TesselChat::Modules::Chat::UI

@@ -39,7 +39,7 @@ class EventBridgeEarnedCurrencies final : public EventBridge {
       if (type == QuestMessageType::EarnedSoft) IncreaseScore(TournamentType::SoftCurrencyEarned, amount);
     };
     auto forward = [&](engine::Event<int>& event, QuestMessageType type) {
-      m_Subscriptions += event.Add(this, [tell, type](int amount) { tell(type, amount); });
+      _subscriptions += event.Add(this, [tell, type](int amount) { tell(type, amount); });
     };
     forward(PlayerData::Money().OnEarn, QuestMessageType::EarnedSoft);
     forward(PlayerData::Crystals().OnEarn, QuestMessageType::EarnedHard);
@@ -70,12 +70,12 @@ class EventBridgeChat final : public EventBridge {
   }
   void SubscribeEvents() override {
     if (!_inited) return;
-    m_Subscriptions += TesselChat::Chat::GetModule<TesselChat::ChatModule>().OnMessageSend.Add(this, [this] {
+    _subscriptions += TesselChat::Chat::GetModule<TesselChat::ChatModule>().OnMessageSend.Add(this, [this] {
       Send(QuestMessage(QuestMessageType::SendChatMessage, 1));
       StatwellSender::SendEvent("chat_send_msg");
     });
     auto& friends = TesselChat::Chat::GetModule<TesselChat::Modules::Friends::FriendsModule>();
-    m_Subscriptions += friends.OnSendFriendRequest.Add(this, [this] {
+    _subscriptions += friends.OnSendFriendRequest.Add(this, [this] {
       Send(QuestMessage(QuestMessageType::SendFriendRequest, 1));
       StatwellSender::SendEvent("friend_add");
     });
@@ -91,7 +91,7 @@ class GarageCountBridge : public EventBridge {
   void Initialize(EventBridgeController& controller) override {
     EventBridge::Initialize(controller);
     LoadCatalogue(_ctsInit.Token()).Detach();
-    m_Subscriptions += controller.QuestController()->OnQuestUpdateStatus.Add(this, [this](QuestSystem::QuestInstance&) {
+    _subscriptions += controller.QuestController()->OnQuestUpdateStatus.Add(this, [this](QuestSystem::QuestInstance&) {
       if (!std::exchange(m_IsDue, true)) RecountSoon(_ctsInit.Token()).Detach();
     });
   }
@@ -124,8 +124,8 @@ class GarageCountBridge : public EventBridge {
 
 class EventBridgeVehiclePurchase final : public GarageCountBridge {
   void SubscribeEvents() override {
-    m_Subscriptions += GarageEvents::OnBuyVehicle.Add(this, [this](const std::string&, int) { Recount(); });
-    m_Subscriptions += GarageEvents::OnVehicleManagerInitialized.Add(this, [this] { Recount(); });  // gave the first
+    _subscriptions += GarageEvents::OnBuyVehicle.Add(this, [this](const std::string&, int) { Recount(); });
+    _subscriptions += GarageEvents::OnVehicleManagerInitialized.Add(this, [this] { Recount(); });  // gave the first
   }
   void Count(const std::vector<VehicleCofiguraton*>& owned) override {
     if (owned.empty()) return;
@@ -149,8 +149,8 @@ class EventBridgeVehicleTuning final : public GarageCountBridge {
       if (type != TuningType::None && shop->IsSelectedInstalled()) SendTuning(NameOf(type));
       Recount();
     };
-    m_Subscriptions += shop->OnBuyAnyTuning.Add(this, changed);
-    m_Subscriptions += shop->OnSelectAnyTuning.Add(this, changed);
+    _subscriptions += shop->OnBuyAnyTuning.Add(this, changed);
+    _subscriptions += shop->OnSelectAnyTuning.Add(this, changed);
   }
   void SendTuning(const std::string& name) {
     Send(QuestMessage(QuestMessageType::InstalledVehicleTuning, 1, {{QuestMessageParameterType::Tuning, name}}));
@@ -210,7 +210,7 @@ class EventBridgeVehicleTuning final : public GarageCountBridge {
 
 class EventBridgeVehicleUpgrade final : public GarageCountBridge {
   void SubscribeEvents() override {
-    m_Subscriptions += Drav::Garage::Upgrade::UpgradeManager::OnAnyUpgrade.Add(this, [this] { Recount(); });
+    _subscriptions += Drav::Garage::Upgrade::UpgradeManager::OnAnyUpgrade.Add(this, [this] { Recount(); });
   }
   void Count(const std::vector<VehicleCofiguraton*>& owned) override {
     int any = 0, toMax = 0, all = 0;
@@ -236,7 +236,7 @@ class EventBridgeAds final : public EventBridge {
   void SubscribeEvents() override {
     auto* ads = Drav::AdsManager::Instance();
     if (!ads) return;
-    m_Subscriptions +=
+    _subscriptions +=
         ads->Rewarded.OnRewarded.Add(this, [this] { Send(QuestMessage(QuestMessageType::RewardAdWasViewed, 1)); });
     auto report = [](const char* name) {
       return [name](const std::string& placement, bool skipped) {
@@ -244,8 +244,8 @@ class EventBridgeAds final : public EventBridge {
                                         {{"placement", placement.empty() ? "unknown" : placement}});
       };
     };
-    m_Subscriptions += ads->Rewarded.OnAdShowAnalytics.Add(this, report("show_reward"));
-    m_Subscriptions += ads->Interstitial.OnAdShowAnalytics.Add(this, report("show_inter"));
+    _subscriptions += ads->Rewarded.OnAdShowAnalytics.Add(this, report("show_reward"));
+    _subscriptions += ads->Interstitial.OnAdShowAnalytics.Add(this, report("show_inter"));
   }
 };
 

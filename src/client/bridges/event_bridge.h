@@ -29,12 +29,12 @@ class EventBridge : public engine::Living {
 
  protected:
   virtual void SubscribeEvents() = 0;
-  void UnsubscribeEvents() { m_Subscriptions.Clear(); }
+  void UnsubscribeEvents() { _subscriptions.Clear(); }
   void Send(const Kelto::QuestSystem::QuestMessage& message) const;
   void IncreaseScore(TournamentType type, int64_t value) const;
   void TrySetMaxScore(TournamentType type, int64_t value) const;
   EventBridgeController* _controller = nullptr;
-  engine::Connections m_Subscriptions;
+  engine::Connections _subscriptions;
 };
 
 class EventBridgeController : public engine::Component {

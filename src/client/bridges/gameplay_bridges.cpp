@@ -33,7 +33,7 @@ using Kelto::Utils::ThresholdCounter;
 
 class EventBridgeDamage final : public EventBridge {
   void SubscribeEvents() override {
-    m_Subscriptions +=
+    _subscriptions +=
         GameplayEvents::OnVehicleDamage.Add(this, [this](Vehicle& vehicle, int damage, engine::Collider* obstacle) {
           Drav::LevelManager* level = _controller->LevelManager();
           if (damage < 1 || !level || !level->IsPlayerVehicle(vehicle) || level->IsPlayerVehicle(obstacle)) return;
@@ -48,7 +48,7 @@ class EventBridgeDistance final : public EventBridge {
   void SubscribeEvents() override {
     if (!_controller->LevelManager()) return;
     _distanceTracker = _controller->LevelManager()->GetOrAddDistanceTracker();
-    m_Subscriptions += _distanceTracker->OnDistanceChanged.Add(this, [this](float total) {
+    _subscriptions += _distanceTracker->OnDistanceChanged.Add(this, [this](float total) {
       float delta = total - std::exchange(_lastTotalDistance, total);
       for (ThresholdCounter* counter : {&_counterDistanceQuest, &_counterDistanceTournament, &_counterDistanceStatwell})
         counter->Add(delta);
@@ -85,7 +85,7 @@ class EventBridgeMaxSpeed final : public EventBridge {
 
  private:
   void SubscribeEvents() override {
-    m_Subscriptions += GameplayEvents::OnSetNewVehicle.Add(this, [this](Vehicle& vehicle) {
+    _subscriptions += GameplayEvents::OnSetNewVehicle.Add(this, [this](Vehicle& vehicle) {
       _currentVehicle = vehicle;
       _maxSpeed = 0;
       _tickCounter = 0;
@@ -129,7 +129,7 @@ class EventBridgeMaxSpeed final : public EventBridge {
 class EventBridgePropKnockdown final : public EventBridge {
   static constexpr float KNOCKDOWN_AFTER_RECOVERY_THRESHOLD = 0.1f;  // seconds
   void SubscribeEvents() override {
-    m_Subscriptions += EnvironmentEvents::OnPropCollisionEnter.Add(this, [this](BaseProp& prop, const auto&) {
+    _subscriptions += EnvironmentEvents::OnPropCollisionEnter.Add(this, [this](BaseProp& prop, const auto&) {
       if (!_knockdownProps.insert(prop).second) return;
       auto* dynamic = dynamic_cast<DynamicProp*>(&prop);
       bool afterRecovery =
@@ -138,7 +138,7 @@ class EventBridgePropKnockdown final : public EventBridge {
                         {{QuestMessageParameterType::PropType, prop.PropType},
                          {QuestMessageParameterType::IsPropKnockdownAfterRecovery, afterRecovery}}));
     });
-    m_Subscriptions +=
+    _subscriptions +=
         EnvironmentEvents::OnPropRecovered.Add(this, [this](BaseProp& prop) { _knockdownProps.erase(prop); });
   }
   std::unordered_set<engine::Ref<BaseProp>> _knockdownProps;  // until they stand again
@@ -155,12 +155,12 @@ class EventBridgeSurviveOnDerby final : public EventBridge {
 
  private:
   void SubscribeEvents() override {
-    m_Subscriptions += EnvironmentEvents::OnDerbyArenaEntered.Add(this, [this] {  // by each of the car's colliders
+    _subscriptions += EnvironmentEvents::OnDerbyArenaEntered.Add(this, [this] {  // by each of the car's colliders
       if (std::exchange(_isInDerbyArena, true)) return;
       _totalSurvivalTime = 0;
       Count(_cts.Restart()).Detach();
     });
-    m_Subscriptions += EnvironmentEvents::OnDerbyArenaLeft.Add(this, [this] {
+    _subscriptions += EnvironmentEvents::OnDerbyArenaLeft.Add(this, [this] {
       if (std::exchange(_isInDerbyArena, false)) _cts.Cancel();
     });
   }
@@ -180,13 +180,13 @@ class EventBridgeSurviveOnDerby final : public EventBridge {
 class EventBridgeDrift final : public EventBridge {
   static constexpr float DRIFT_THRESHOLD_QUEST = 3, DRIFT_THRESHOLD_TOURNAMENT = 30;  // points
   void SubscribeEvents() override {
-    m_Subscriptions += GameplayEvents::OnStartDrift.Add(this, [this] { Reset(); });
-    m_Subscriptions += GameplayEvents::OnDriftAddScore.Add(this, [this](float score) {
+    _subscriptions += GameplayEvents::OnStartDrift.Add(this, [this] { Reset(); });
+    _subscriptions += GameplayEvents::OnDriftAddScore.Add(this, [this](float score) {
       _counterDriftQuest.Add(score);
       _counterDriftTournament.Add(score);
       _totalDrift += score;
     });
-    m_Subscriptions += GameplayEvents::OnEndDrift.Add(this, [this] {
+    _subscriptions += GameplayEvents::OnEndDrift.Add(this, [this] {
       _counterDriftQuest.FlushRemainingValues();
       _counterDriftTournament.FlushRemainingValues();
       int total = engine::RoundToInt(_totalDrift);
@@ -210,7 +210,7 @@ class EventBridgeDrift final : public EventBridge {
 class EventBridgeHitOtherPlayer final : public EventBridge {
   static constexpr float DELAY_BETWEEN_HITS = 0.25f;  // seconds
   void SubscribeEvents() override {
-    m_Subscriptions +=
+    _subscriptions +=
         GameplayEvents::OnVehicleDamage.Add(this, [this](Vehicle& vehicle, int, engine::Collider* obstacle) {
           double now = engine::loop.Time.Game;
           Drav::LevelManager* level = _controller->LevelManager();
@@ -226,11 +226,11 @@ class EventBridgeHitOtherPlayer final : public EventBridge {
 
 class EventBridgeLowrider final : public EventBridge {
   void SubscribeEvents() override {
-    m_Subscriptions += LowriderEvents::OnAddScore.Add(this, [this](float score) {
+    _subscriptions += LowriderEvents::OnAddScore.Add(this, [this](float score) {
       Send(QuestMessage(QuestMessageType::Lowrider, int(score)));
       IncreaseScore(TournamentType::TotalLowriderScore, int64_t(score));
     });
-    m_Subscriptions += LowriderEvents::OnChangeScore.Add(this, [this](float total) {
+    _subscriptions += LowriderEvents::OnChangeScore.Add(this, [this](float total) {
       Send(QuestMessage(QuestMessageType::LowriderTotal, int(total)));
       TrySetMaxScore(TournamentType::MaxLowriderScore, int64_t(total));
     });
@@ -240,7 +240,7 @@ class EventBridgeLowrider final : public EventBridge {
 class EventBridgeMapQuest final : public EventBridge {
   void SubscribeEvents() override {
     if (auto* quests = _controller->MapQuestController())
-      m_Subscriptions += quests->OnEndQuestSuccess.Add(this, [this](bool success) {
+      _subscriptions += quests->OnEndQuestSuccess.Add(this, [this](bool success) {
         if (!success) return;
         IncreaseScore(TournamentType::MapQuestsCompleted, 1);
       });

@@ -108,11 +108,11 @@ void WheelOfFortuneController::GiveOutRewardsFromQueue() {
 }
 
 void WheelOfFortuneController::SaveData() const {
-  m_Saved.Save({_queueRewardsForGiveOut, _freeSpins.GetSaveData(), _adSpins.GetSaveData()});
+  _saved.Save({_queueRewardsForGiveOut, _freeSpins.GetSaveData(), _adSpins.GetSaveData()});
 }
 void WheelOfFortuneController::LoadData() {
   WheelOfFortuneSaves saves;
-  if (!m_Saved.Load(saves)) return;
+  if (!_saved.Load(saves)) return;
   _queueRewardsForGiveOut = std::move(saves.queueRewardsForGiveOut);
   // Both are read before either may be filled up, since that saves both.
   if (saves.freeSpins) _freeSpins.LoadFromData(*saves.freeSpins);

@@ -113,7 +113,7 @@ class WheelOfFortuneController : public GachaControllerBase {
   std::optional<PreparedGachaPool> _preparedPool;
   bool _prevPreparedPoolIsPremium = false;
   std::vector<QueueRewardsData> _queueRewardsForGiveOut;
-  Drav::Data::SavedDocument<WheelOfFortuneSaves> m_Saved{SAVE_KEY, "Wheel Of Fortune Saves"};
+  Drav::Data::SavedDocument<WheelOfFortuneSaves> _saved{SAVE_KEY, "Wheel Of Fortune Saves"};
 };
 
 // Starts the wheel, with what remote settings put in place of the configured pools.

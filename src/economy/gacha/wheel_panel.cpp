@@ -27,7 +27,7 @@ DESCRIBE(WheelOfFortuneRewardUI) {
 DESCRIBE(WheelOfFortuneButtonSpinUI) { FIELDS(_buttonSpin, _stringTextSpin); }
 DESCRIBE(WheelOfFortuneControllerUI) {
   FIELDS(_spinDuration, _spinCurve, _visualSpinCount, _wheelRect, _wheelPointer, _autoRadius, _wheelRadius,
-         _rotateToCenter, _slotOffset, _lineLength, m_Face, _slotsParent, _buttonFreeSpin, _buttonAdSpin,
+         _rotateToCenter, _slotOffset, _lineLength, _face, _slotsParent, _buttonFreeSpin, _buttonAdSpin,
          _buttonHardSpin, _scenodeTimerFreeSpin, _textTimerFreeSpin, _stringTimerFreeSpin, _scenodesBasic,
          _scenodesPremium);
   FIELD(_linesParent).Optional();
@@ -111,7 +111,7 @@ void WheelOfFortuneControllerUI::TryInit() {
 }
 void WheelOfFortuneControllerUI::OnEnable() {
   BasePanel::OnEnable();
-  m_WhileEnabled += UniversalReward::OnGiveOutReward.Add(this, [this] {
+  _whileEnabled += UniversalReward::OnGiveOutReward.Add(this, [this] {
     // A reward from elsewhere must not change the sectors under a prize that is on its way.
     if (IsSpinning() || (_rewardUI && _rewardUI->IsShowed() && !_rewardUI->RewardIsReceived())) return;
     Display(true);
@@ -119,7 +119,7 @@ void WheelOfFortuneControllerUI::OnEnable() {
   });
 }
 void WheelOfFortuneControllerUI::OnDisable() {
-  m_WhileEnabled.Clear();
+  _whileEnabled.Clear();
   BasePanel::OnDisable();
 }
 Drav::UI::BasePanel& WheelOfFortuneControllerUI::Open() {
@@ -131,7 +131,7 @@ Drav::UI::BasePanel& WheelOfFortuneControllerUI::Open() {
   return *this;
 }
 void WheelOfFortuneControllerUI::Close() {
-  m_Turn.Stop();
+  _turn.Stop();
   _ctsDisplay.Cancel();
   BasePanel::Close();
 }
@@ -158,7 +158,7 @@ engine::Task<void> WheelOfFortuneControllerUI::DisplayAsync(bool force, engine::
   const PreparedGachaPool* pool = _controller->GetPreparedGachaPool(_isPremiumSpin, force);
   if (!pool) co_return engine::LogError("Display Error!!! PreparedGachaPool is Null or hasnt Slots!!!");
   _preparedGachaPool = *pool;
-  m_PrizeIsWon = false;
+  _prizeIsWon = false;
   DisplaySlots();
   UpdateButtons();
 }
@@ -179,7 +179,7 @@ void WheelOfFortuneControllerUI::DisplaySlots() {
     view.Display(slot.TotalRewards(), i, _isPremiumSpin);
     rarities.push_back(slot.Rarity());
   });
-  m_Face->Show(std::move(rarities), _isPremiumSpin);
+  _face->Show(std::move(rarities), _isPremiumSpin);
   if (!_linesParent) return;
   _linesParent->Fill<RectTransform>(count, [&](RectTransform& line, int i) {
     line.RebuildNow();
@@ -205,7 +205,7 @@ void WheelOfFortuneControllerUI::UpdateTimer() {
   _textTimerFreeSpin->Show(_stringTimerFreeSpin.FormatWithArgs({&time, 1}));
 }
 void WheelOfFortuneControllerUI::OnUpdate() {
-  if (!_isPremiumSpin || !_controller || !m_Second.Tick(engine::loop.Time.UnscaledDelta)) return;
+  if (!_isPremiumSpin || !_controller || !_second.Tick(engine::loop.Time.UnscaledDelta)) return;
   UpdateTimer();
   if (CanSpin() && _controller->HasFreeSpin()) Display(false);  // nobody pays while a free spin waits
 }
@@ -223,7 +223,7 @@ float WheelOfFortuneControllerUI::PointerAngle() const {
 
 // Nothing is paid unless there is a prize to be won.
 bool WheelOfFortuneControllerUI::CanSpin() const {
-  return _controller && _preparedGachaPool && _preparedGachaPool->IsValid() && !m_PrizeIsWon;
+  return _controller && _preparedGachaPool && _preparedGachaPool->IsValid() && !_prizeIsWon;
 }
 void WheelOfFortuneControllerUI::SpinFree() {
   if (!CanSpin() || !_controller->HasFreeSpin()) return;
@@ -249,20 +249,20 @@ void WheelOfFortuneControllerUI::SpinForCrystals() {
 
 void WheelOfFortuneControllerUI::Spin() {
   if (!CanSpin()) return engine::LogError("SpinAsync Error!!! PreparedGachaPool is Null or hasnt Slots!!!");
-  m_PrizeIsWon = true;
+  _prizeIsWon = true;
   _controller->AddToQueueRewards(*_preparedGachaPool->FinalRewards(), _isPremiumSpin);
   float from = std::fmod(_wheelRect->Turn(), 360.f);
   float to = AngleOf(_preparedGachaPool->FinalRewardsIndex(), int(_preparedGachaPool->Slots().size()), PointerAngle(),
                      _visualSpinCount);
-  m_Turn = engine::Tween(this);
-  m_Turn
+  _turn = engine::Tween(this);
+  _turn
       .Then(_spinDuration, engine::Ease::Linear,
             [this, from, to](float part) { _wheelRect->SetTurn(from + (to - from) * _spinCurve(part)); })
       .Call([this] { EndSpin(); })
       .Play();
 }
 void WheelOfFortuneControllerUI::EndSpin() {
-  m_Turn.Stop();
+  _turn.Stop();
   if (_rewardUI) return _rewardUI->Show(*_preparedGachaPool, _isPremiumSpin);
   _controller->GiveOutRewardsFromQueue();
   Display(true);

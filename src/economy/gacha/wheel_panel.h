@@ -78,7 +78,7 @@ class WheelOfFortuneControllerUI : public Drav::UI::BasePanel {
   void Leave();           // the player's way out: not while it turns, and not without his prize
   void Display(bool forceUpdatePreparedPool);
   void Spin();
-  bool IsSpinning() const { return m_Turn.Playing(); }
+  bool IsSpinning() const { return _turn.Playing(); }
 
   // Where the wheel comes to rest, in degrees counter-clockwise, with this sector of so many under the pointer.
   static float AngleOf(int index, int count, float pointerAngle, int fullTurns);
@@ -107,7 +107,7 @@ class WheelOfFortuneControllerUI : public Drav::UI::BasePanel {
   engine::Ref<engine::ui::RectTransform> _wheelRect, _wheelPointer;
   bool _autoRadius = true, _rotateToCenter = false;
   float _wheelRadius = 200, _slotOffset = 0.8f, _lineLength = 1;  // the last two in parts of the radius
-  engine::Ref<WheelFace> m_Face;
+  engine::Ref<WheelFace> _face;
   engine::Ref<engine::ui::Rows> _slotsParent, _linesParent;
   engine::Ref<WheelOfFortuneButtonSpinUI> _buttonFreeSpin, _buttonAdSpin, _buttonHardSpin;
   engine::Ref<engine::SceneObject> _scenodeTimerFreeSpin;
@@ -118,11 +118,11 @@ class WheelOfFortuneControllerUI : public Drav::UI::BasePanel {
 
   engine::Ref<WheelOfFortuneController> _controller;
   std::optional<PreparedGachaPool> _preparedGachaPool;  // what is on show
-  bool _isPremiumSpin = false, m_PrizeIsWon = false;    // m_PrizeIsWon: that of the pool on show
+  bool _isPremiumSpin = false, _prizeIsWon = false;     // _prizeIsWon: that of the pool on show
   engine::CancelSource _ctsDisplay;
-  engine::Tween m_Turn;
-  Drav::SecondTicker m_Second;
-  engine::Connections m_WhileEnabled;
+  engine::Tween _turn;
+  Drav::SecondTicker _second;
+  engine::Connections _whileEnabled;
 };
 
 // Opens the wheel, and tells that a spin waits.

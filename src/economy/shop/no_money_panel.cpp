@@ -6,7 +6,7 @@
 namespace Kelto::ShopSystem {
 
 DESCRIBE(NoMoneyPanel) {
-  FIELDS(_softGroup, _hardGroup, _cardsGroup, _groupUI, _closeController, m_Missing);
+  FIELDS(_softGroup, _hardGroup, _cardsGroup, _groupUI, _closeController, _missing);
   METHOD(Back);
 }
 
@@ -28,7 +28,7 @@ void NoMoneyPanel::Display(TypePanel type) {
 bool NoMoneyPanel::IsDisplayed() { return Displayed() != TypePanel::None; }
 NoMoneyPanel::TypePanel NoMoneyPanel::Displayed() {
   auto* panel = engine::world.FindFirst<NoMoneyPanel>();
-  return panel && panel->IsOpen() ? panel->m_Type : TypePanel::None;
+  return panel && panel->IsOpen() ? panel->_type : TypePanel::None;
 }
 ShopItemGroup* NoMoneyPanel::GetGroup(TypePanel type) const {
   switch (type) {
@@ -46,16 +46,16 @@ void NoMoneyPanel::Show(ShopManager& shop, TypePanel type) {
     return engine::LogError("Error Show No Money Panel!!! Target Group is Null!!! Type: {}", engine::EnumText(type));
   if (!group->Availability().IsValid()) return;
   Drav::UI::Panels::BringToFront(*this);
-  m_Type = type;
+  _type = type;
   Open();
-  m_Missing = type;
-  m_WhileOpen += shop.OnPurchaseSuccess.Add(this, [this](const std::string&) { Close(); });
+  _missing = type;
+  _whileOpen += shop.OnPurchaseSuccess.Add(this, [this](const std::string&) { Close(); });
   _closeController.TryInit([this] { Close(); });
   _closeController.ShowCloseUI(true);
   _groupUI->Display(shop, group);
 }
 void NoMoneyPanel::Close() {
-  m_WhileOpen.Clear();
+  _whileOpen.Clear();
   BasePanel::Close();
   _closeController.HideCloseUI();
   _groupUI->HideAllShopItemsUI();

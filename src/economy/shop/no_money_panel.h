@@ -26,9 +26,9 @@ class NoMoneyPanel : public Drav::UI::BasePanel {
   engine::Ref<ShopItemGroup> _softGroup, _hardGroup, _cardsGroup;
   engine::Ref<ShopItemGroupUI> _groupUI;
   Utils::UICloseController _closeController;
-  TypePanel m_Type = TypePanel::None;
-  engine::States<TypePanel> m_Missing;
-  engine::Connections m_WhileOpen;
+  TypePanel _type = TypePanel::None;
+  engine::States<TypePanel> _missing;
+  engine::Connections _whileOpen;
 };
 ENUM(NoMoneyPanel::TypePanel, None, Soft, Hard, Cards)
 

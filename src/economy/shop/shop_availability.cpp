@@ -33,7 +33,7 @@ DESCRIBE(ShopItemPurchaseLimitations) {
 }
 
 void Availability::Begin(ShopManager& shopManager) {
-  m_Shop = &shopManager;
+  _shop = &shopManager;
   _endTime = _endCooldownTime = 0;
 }
 std::unique_ptr<ShopRecord> Availability::CaptureTimes() const {
@@ -58,11 +58,11 @@ int64_t Availability::EndTime() const {
   return -1;
 }
 int64_t Availability::RemainedTime() const {
-  return HasDuration() && m_Shop ? EndTime() - m_Shop->CurrentUnixTime() : -1;
+  return HasDuration() && _shop ? EndTime() - _shop->CurrentUnixTime() : -1;
 }
 bool Availability::IsValid() {
   if (!_conditions.Completed()) return false;
-  int64_t now = m_Shop ? m_Shop->CurrentUnixTime() : ServerClock::Timestamp();
+  int64_t now = _shop ? _shop->CurrentUnixTime() : ServerClock::Timestamp();
   switch (_type) {
     case AvailabilityType::Permanent: return true;
     case AvailabilityType::BetweenDates: return now >= _startDate.ToTotalSeconds() && now < _endDate.ToTotalSeconds();
@@ -76,14 +76,14 @@ bool Availability::IsValid() {
 }
 // The offer begins, or begins again once its pause is over.
 void Availability::TrySetEndTime(bool isManualCall) {
-  if (_type != AvailabilityType::Temporary || (_startManually && !isManualCall) || !m_Shop) return;
-  int64_t now = m_Shop->CurrentUnixTime();
+  if (_type != AvailabilityType::Temporary || (_startManually && !isManualCall) || !_shop) return;
+  int64_t now = _shop->CurrentUnixTime();
   const int64_t end = now + _duration.TotalSeconds(), endOfPause = end + _cooldown.TotalSeconds();
   if (_endTime < 1 || ServerClock::HasCome(_endCooldownTime, endOfPause, now)) {
     _endTime = end;
     _endCooldownTime = endOfPause;
   }
-  if (isManualCall) m_Shop->SaveData();
+  if (isManualCall) _shop->SaveData();
 }
 bool ShopItemGroupAvailability::IsValid() {
   return Availability::IsValid() && (!_shopItemGroup || _shopItemGroup->IsAdditionalValid());

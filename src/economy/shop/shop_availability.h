@@ -44,7 +44,7 @@ class Availability {
   Utils::DurationPreset _duration, _cooldown;
   bool _startManually = false;  // an offer that begins when it is first shown
   int64_t _endTime = 0, _endCooldownTime = 0;
-  engine::Ref<ShopManager> m_Shop;
+  engine::Ref<ShopManager> _shop;
 };
 
 template <class Component> class AvailabilityComponent : public Component, public Availability {

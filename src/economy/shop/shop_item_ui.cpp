@@ -13,7 +13,7 @@ using Utils::CollectionHelper;
 
 DESCRIBE(ShopItemComponentUI) {}
 DESCRIBE(ShopItemUIPurchaseButton) {
-  FIELDS(_button, m_Blocks, _colorEnoughCurrency, _colorNotEnoughCurrency);
+  FIELDS(_button, _blocks, _colorEnoughCurrency, _colorNotEnoughCurrency);
   FIELD(_iconCurrency).Optional();
   FIELD(_textCurrencyCost).Optional();
 }
@@ -82,7 +82,7 @@ void ShopItemUIPurchaseButton::TellWhatIsMissing() {
 }
 
 void ShopItemCountdownUI::OnEnable() {
-  m_WhileEnabled += ShopManager::OnTimePassed.Add(this, [this] {
+  _whileEnabled += ShopManager::OnTimePassed.Add(this, [this] {
     if (_shopItem) ShopItemCountdownUI::Draw(*_shopItem);
   });
 }
@@ -155,17 +155,17 @@ void ShopItemUI::TryInit() {
   });
 }
 void ShopItemUI::SubscribeEvents() {
-  m_WhileEnabled.Clear();
+  _whileEnabled.Clear();
   if (!_shopManager || !Running()) return;
-  m_WhileEnabled += _shopManager->OnAnyPurchase.Add(this, &ShopItemUI::UpdateUI);
-  m_WhileEnabled += _shopManager->OnForceUpdateShopItemUI.Add(this, [this](ShopItem& item) {
+  _whileEnabled += _shopManager->OnAnyPurchase.Add(this, &ShopItemUI::UpdateUI);
+  _whileEnabled += _shopManager->OnForceUpdateShopItemUI.Add(this, [this](ShopItem& item) {
     if (&item == _displayedShopItem.get()) UpdateUI();
   });
-  m_WhileEnabled += Drav::UniversalReward::OnGiveOutReward.Add(this, &ShopItemUI::UpdateUI);
+  _whileEnabled += Drav::UniversalReward::OnGiveOutReward.Add(this, &ShopItemUI::UpdateUI);
   if (!_displayedShopItem) return;
   // Money also comes without a purchase or a reward, as when crystals are changed for it.
   if (auto* currency = _displayedShopItem->Payment().GetCurrency())
-    m_WhileEnabled += currency->OnAdd.Add(this, [this](int) { UpdateUI(); });
+    _whileEnabled += currency->OnAdd.Add(this, [this](int) { UpdateUI(); });
 }
 
 void ShopItemUI::UpdateUI() {

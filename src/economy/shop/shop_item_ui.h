@@ -41,12 +41,12 @@ class ShopItemUIPurchaseButton : public ShopItemComponentUI {
   void Draw(ShopItem& item) override;
 
  private:
-  void SetActiveBlock(ShopItemPaymentType paymentType) { m_Blocks = paymentType; }
+  void SetActiveBlock(ShopItemPaymentType paymentType) { _blocks = paymentType; }
   void DisplayCurrency(const ShopItemPayment& payment);
   void TellWhatIsMissing();
 
   engine::Ref<engine::ui::Button> _button;
-  engine::States<ShopItemPaymentType> m_Blocks;
+  engine::States<ShopItemPaymentType> _blocks;
   engine::Ref<engine::ui::Image> _iconCurrency;
   engine::Ref<engine::ui::Text> _textCurrencyCost;
   engine::ui::Tint _colorEnoughCurrency = engine::ui::White, _colorNotEnoughCurrency = engine::Color{1, 0, 0, 1};
@@ -59,12 +59,12 @@ class ShopItemCountdownUI : public ShopItemComponentUI {
   virtual int64_t RemainedTime(ShopItem& item) const = 0;
   void Draw(ShopItem& item) override;
   void OnEnable() override;
-  void OnDisable() override { m_WhileEnabled.Clear(); }
+  void OnDisable() override { _whileEnabled.Clear(); }
 
  private:
   engine::Ref<engine::SceneObject> _blockRemainedTime;
   engine::Ref<engine::ui::Text> _textRemainedTime;
-  engine::Connections m_WhileEnabled;
+  engine::Connections _whileEnabled;
 };
 class ShopItemAvailibilityUI : public ShopItemCountdownUI {  // until the offer ends
   CLASS(ShopItemAvailibilityUI, ShopItemCountdownUI)
@@ -138,7 +138,7 @@ class ShopItemUI : public engine::Component {
 
  protected:
   void OnEnable() override { SubscribeEvents(); }
-  void OnDisable() override { m_WhileEnabled.Clear(); }
+  void OnDisable() override { _whileEnabled.Clear(); }
 
  private:
   void TryInit();
@@ -154,7 +154,7 @@ class ShopItemUI : public engine::Component {
   Objects _scenodesCanPurchase, _scenodesCantPurchase;
   engine::Ref<ShopManager> _shopManager;
   engine::Ref<ShopItem> _displayedShopItem;
-  engine::Connections m_WhileEnabled;
+  engine::Connections _whileEnabled;
   bool _inited = false;
 };
 

@@ -12,7 +12,7 @@
 namespace Kelto::ShopSystem {
 
 DESCRIBE(ShopItemPayment) { FIELDS(_type, _currencyType, _currencyCost, _rewardID); }
-DESCRIBE(ShopItemReward) { FIELDS(_showGratitudeAfterPurchase, m_NeedAll, _universalRewardViewMode, _rewards); }
+DESCRIBE(ShopItemReward) { FIELDS(_showGratitudeAfterPurchase, _needAll, _universalRewardViewMode, _rewards); }
 
 std::string ShopItemPayment::RewardID() const {
   if (_type != ShopItemPaymentType::RewardAD) return "";
@@ -66,7 +66,7 @@ void ShopRewards::ApplyRewards(bool useUniversalRewardView) const {
 }
 
 bool ShopItemReward::CanApply() const {
-  return _rewards.CanApply() && (!m_NeedAll || std::ranges::all_of(_rewards.RewardItems(), &Reward::CanGiveOutReward));
+  return _rewards.CanApply() && (!_needAll || std::ranges::all_of(_rewards.RewardItems(), &Reward::CanGiveOutReward));
 }
 void ShopItemReward::GiveOutRewards(bool skipUI) const {
   if (skipUI) return _rewards.ApplyRewards(false);

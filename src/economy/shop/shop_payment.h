@@ -57,7 +57,7 @@ class ShopItemReward : public ShopItemComponent {
 
  private:
   bool _showGratitudeAfterPurchase = true;
-  bool m_NeedAll = false;  // only for sale while each of the rewards would give something: a kit with a car
+  bool _needAll = false;  // only for sale while each of the rewards would give something: a kit with a car
   UniversalRewardViewMode _universalRewardViewMode = UniversalRewardViewMode::EachRewards;
   ShopRewards _rewards;
 };

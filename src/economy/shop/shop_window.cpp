@@ -13,7 +13,7 @@ DESCRIBE(ShopMainUIGroupButton) {
   FIELD(_scenodeAnimation).Optional();
 }
 DESCRIBE(ShopMainUIController) {
-  FIELDS(_shopItemGroups, _defaultSelectedGroup, _parentGroupButtons, m_Tabs, _scrollRect, _scrollDuration,
+  FIELDS(_shopItemGroups, _defaultSelectedGroup, _parentGroupButtons, _tabs, _scrollRect, _scrollDuration,
          _minVisibleFractionToSelect);
 }
 DESCRIBE(ShopMainUIOpenGroupButton) { FIELDS(_group, _smoothScroll); }
@@ -27,13 +27,13 @@ void ShopMainUIGroupButton::Display(ShopItemGroup& group) {
 }
 
 void ShopMainUIController::OnCreate() {
-  m_Tabs->OnChanged.Add(this, [this](int index) { ScrollToIndex(index, true); });
+  _tabs->OnChanged.Add(this, [this](int index) { ScrollToIndex(index, true); });
   _scrollRect->OnScrolled.Add(this, [this](engine::Vec2) { SelectByScroll(); });
 }
 BasePanel& ShopMainUIController::Open() {
   if (IsOpen()) return *this;
   BasePanel::Open();
-  m_FirstGroup = _defaultSelectedGroup.get();
+  _firstGroup = _defaultSelectedGroup.get();
   DisplayAsync(closeCancellationToken()).Detach();
   Statwell::StatwellSender::SendEvent("shop_open");
   return *this;
@@ -62,7 +62,7 @@ void ShopMainUIController::DisplayGroups() {
   _parentGroupButtons->Fill<ShopMainUIGroupButton>(
       int(_containers.size()),
       [this](ShopMainUIGroupButton& button, int i) { button.Display(*_containers[size_t(i)].shopItemGroup); });
-  SelectShopItemGroup(m_FirstGroup.get(), false);
+  SelectShopItemGroup(_firstGroup.get(), false);
   if (SelectedIndex() < 0) SelectShopItemGroup(0, false);
 }
 void ShopMainUIController::RemoveGroups() {
@@ -73,7 +73,7 @@ void ShopMainUIController::RemoveGroups() {
 }
 
 void ShopMainUIController::SelectShopItemGroup(const ShopItemGroup* group, bool smoothScroll) {
-  m_FirstGroup = group;
+  _firstGroup = group;
   if (_containers.empty()) return;
   auto found = std::ranges::find(_containers, group, [](auto& container) { return container.shopItemGroup.get(); });
   if (found == _containers.end()) return UpdateSelectedIndex(-1);
@@ -85,12 +85,12 @@ void ShopMainUIController::SelectShopItemGroup(int index, bool smoothScroll) {
   UpdateSelectedIndex(index);
   ScrollToIndex(index, smoothScroll);
 }
-void ShopMainUIController::UpdateSelectedIndex(int index) { m_Tabs->Select(index, false); }
+void ShopMainUIController::UpdateSelectedIndex(int index) { _tabs->Select(index, false); }
 
 void ShopMainUIController::ScrollToIndex(int index, bool smooth, float duration) {
   if (index < 0 || index >= int(_containers.size()) || !_containers[size_t(index)].uiInstance) return;
   float seconds = !smooth ? 0 : duration > 0 ? duration : _scrollDuration;
-  m_FollowScrollFrom = engine::loop.Time.Unscaled + seconds + 0.05;
+  _followScrollFrom = engine::loop.Time.Unscaled + seconds + 0.05;
   auto* window = _scrollRect->Get<RectTransform>();
   window->RebuildNow();
   engine::ui::Box view = _containers[size_t(index)].uiInstance->Get<RectTransform>()->OnCanvas();
@@ -103,7 +103,7 @@ void ShopMainUIController::ScrollToIndex(int index, bool smooth, float duration)
 }
 // The tab of the section of which most is seen. Of two that are seen whole, the chosen one stays.
 void ShopMainUIController::SelectByScroll() {
-  if (engine::loop.Time.Unscaled < m_FollowScrollFrom) return;
+  if (engine::loop.Time.Unscaled < _followScrollFrom) return;
   auto* window = _scrollRect->Get<RectTransform>();
   auto area = [](const engine::ui::Box& box) { return box.Empty() ? 0 : box.Width() * box.Height(); };
   int best = -1;

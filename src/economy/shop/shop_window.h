@@ -28,7 +28,7 @@ class ShopMainUIController : public BasePanel {  // one long page; the tabs besi
   void SelectShopItemGroup(int index, bool smoothScroll);
   void UpdateSelectedIndex(int index);  // without scrolling; -1: none
   void ScrollToIndex(int index, bool smooth, float duration = -1);
-  int SelectedIndex() const { return _containers.empty() ? -1 : m_Tabs->Selected(); }
+  int SelectedIndex() const { return _containers.empty() ? -1 : _tabs->Selected(); }
 
  protected:
   void OnCreate() override;
@@ -46,12 +46,12 @@ class ShopMainUIController : public BasePanel {  // one long page; the tabs besi
   engine::Ref<ListShopItemGroups> _shopItemGroups;
   engine::Ref<ShopItemGroup> _defaultSelectedGroup;
   engine::Ref<engine::ui::Rows> _parentGroupButtons;
-  engine::Ref<engine::ui::Tabs> m_Tabs;
+  engine::Ref<engine::ui::Tabs> _tabs;
   engine::Ref<engine::ui::ScrollView> _scrollRect;
   float _scrollDuration = 0.25f, _minVisibleFractionToSelect = 0.01f;
   std::vector<ContainerGroup> _containers;
-  engine::Ref<const ShopItemGroup> m_FirstGroup;  // where the page will stand once it is built
-  double m_FollowScrollFrom = 0;                  // a way that a tab began isn't disturbed
+  engine::Ref<const ShopItemGroup> _firstGroup;  // where the page will stand once it is built
+  double _followScrollFrom = 0;                  // a way that a tab began isn't disturbed
 };
 
 // Leads from its button, or the first one inside, to a part of the shop.

@@ -52,18 +52,18 @@ void ShopPopupUIController::Display(ShopItem* shopItem, bool needUseTimerCanClos
   if (!_displayedShopItemUI) return Hide();
   ShowCloseUI(needUseTimerCanClose);
   _displayedShopItemUI->Display(*shop, *shopItem);
-  m_WhileShown += shop->OnPurchaseSuccess.Add(this, [this](const std::string& id) {
+  _whileShown += shop->OnPurchaseSuccess.Add(this, [this](const std::string& id) {
     if (DisplayedShopItem() && DisplayedShopItem()->UniqueID() == id) Hide();
   });
-  m_WhileShown += shop->OnAnyPurchase.Add(this, &ShopPopupUIController::HideIfOver);
-  m_WhileShown += shop->OnForceUpdateShopItemUI.Add(this, [this](ShopItem&) { HideIfOver(); });
+  _whileShown += shop->OnAnyPurchase.Add(this, &ShopPopupUIController::HideIfOver);
+  _whileShown += shop->OnForceUpdateShopItemUI.Add(this, [this](ShopItem&) { HideIfOver(); });
   OnDisplay();
 }
 void ShopPopupUIController::ShowCloseUI(bool needUseTimer) {
   auto* own = _displayedShopItemUI->Get<Utils::UICloseControllerMono>();
   Utils::IUICloseController& controls = own ? static_cast<Utils::IUICloseController&>(*own) : _closeController;
   controls.TryInit({});
-  m_WhileShown += controls.OnNeedClose().Add(this, &ShopPopupUIController::Hide);
+  _whileShown += controls.OnNeedClose().Add(this, &ShopPopupUIController::Hide);
   controls.ShowCloseUI(needUseTimer);
   if (own) _closeController.HideCloseUI();
 }
@@ -85,7 +85,7 @@ void ShopPopupUIController::Hide() {
   OnHide();
 }
 void ShopPopupUIController::Release() {
-  m_WhileShown.Clear();
+  _whileShown.Clear();
   _closeController.HideCloseUI();
   ShopItemUI* view = std::exchange(_displayedShopItemUI, nullptr).get();
   if (auto* own = view ? view->Get<Utils::UICloseControllerMono>() : nullptr) own->HideCloseUI();

@@ -46,7 +46,7 @@ class ShopPopupUIController : public Drav::UI::BasePopupPanel, public ISpecialOf
   Utils::UICloseController _closeController;  // for cards that bring none of their own
   engine::Ref<ShopItemUI> _displayedShopItemUI;
   engine::Ref<ShopItem> _preselectedPopupItem;
-  engine::Connections m_WhileShown;
+  engine::Connections _whileShown;
 };
 
 class ShopPopupItemUIButton : public engine::Component {  // in the garage, while its offer runs

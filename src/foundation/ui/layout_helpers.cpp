@@ -146,7 +146,7 @@ DESCRIBE(SpriteAutoResizer) {
 }
 
 void LayoutGroupAutoUpdater::OnEnable() {
-  m_WhileEnabled += engine::localization.OnLanguageChanged.Add(this, [this] { UpdateLayoutGroup().Detach(); });
+  _whileEnabled += engine::localization.OnLanguageChanged.Add(this, [this] { UpdateLayoutGroup().Detach(); });
   UpdateLayoutGroup().Detach();
 }
 engine::Task<void> LayoutGroupAutoUpdater::UpdateLayoutGroup() {

@@ -102,12 +102,12 @@ class LayoutGroupAutoUpdater : public engine::Component {  // lays out anew afte
   CLASS(LayoutGroupAutoUpdater, engine::Component)
  protected:
   void OnEnable() override;
-  void OnDisable() override { m_WhileEnabled.Clear(); }
+  void OnDisable() override { _whileEnabled.Clear(); }
 
  private:
   engine::Task<void> UpdateLayoutGroup();
   engine::Ref<engine::ui::RectTransform> _layoutGroup;
-  engine::Connections m_WhileEnabled;
+  engine::Connections _whileEnabled;
 };
 
 // Ready, but no scene has it yet.

@@ -34,12 +34,12 @@ void WebGLStyledInput::OnCreate() {
 // The game's field is what gets selected; it tells this component through the events of the field.
 void WebGLStyledInput::OnSelect(bool) {
   if (!_inputField) return;
-  m_Handlers.Clear();
-  m_Handlers += WebGLInputHelper::OnInputChanged.Add(this, &WebGLStyledInput::HandleWebInputChange);
-  m_Handlers += WebGLInputHelper::OnSubmit.Add(this, &WebGLStyledInput::HandleWebInputSubmit);
-  m_Handlers += WebGLInputHelper::OnInputBlur.Add(this, &WebGLStyledInput::HandleWebInputBlur);
+  _handlers.Clear();
+  _handlers += WebGLInputHelper::OnInputChanged.Add(this, &WebGLStyledInput::HandleWebInputChange);
+  _handlers += WebGLInputHelper::OnSubmit.Add(this, &WebGLStyledInput::HandleWebInputSubmit);
+  _handlers += WebGLInputHelper::OnInputBlur.Add(this, &WebGLStyledInput::HandleWebInputBlur);
   // What the game adds or refuses would else be undone by the next letter.
-  m_Handlers +=
+  _handlers +=
       _inputField->OnChanged.Add(this, [this](const std::string& text) { WebGLInputHelper::SetValue(_inputId, text); });
   InputOverlay overlay{_inputId, type, imeAction, {}, _inputField->Value(), _inputField->Limit(), styles.get()};
   if (_inputField->Content() == engine::ui::ContentType::Password) overlay.type = InputType::Password;
@@ -50,7 +50,7 @@ void WebGLStyledInput::OnSelect(bool) {
   WebGLInputHelper::CreateInput(overlay);
 }
 void WebGLStyledInput::OnDeselect() {
-  m_Handlers.Clear();
+  _handlers.Clear();
   WebGLInputHelper::HideInput(_inputId);
 }
 void WebGLStyledInput::HandleWebInputChange(int id, const std::string& value) {

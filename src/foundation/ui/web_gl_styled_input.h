@@ -88,7 +88,7 @@ class WebGLStyledInput : public engine::Component, public engine::ui::ISelectabl
   IMEAction imeAction = IMEAction::Default;
   engine::Ref<engine::ui::InputField> _inputField;
   int _inputId = 0;
-  engine::Connections m_Handlers;
+  engine::Connections _handlers;
 };
 
 }  // namespace WebGLStyledInput

@@ -31,10 +31,10 @@ DESCRIBE(ButtonDisplayWindow) {
 void TweenWindowAnimator::Stop(bool completed) {
   _ctsAnimation.Cancel();
   if (completed)
-    m_Tween.Finish();
+    _tween.Finish();
   else
-    m_Tween.Stop();
-  if (std::exchange(_isPlaying, false)) Ended(m_Opens);
+    _tween.Stop();
+  if (std::exchange(_isPlaying, false)) Ended(_opens);
 }
 
 engine::Task<void> TweenWindowAnimator::Play(bool open, bool instant) {
@@ -45,13 +45,13 @@ engine::Task<void> TweenWindowAnimator::Play(bool open, bool instant) {
     co_return;
   }
   _isPlaying = true;
-  m_Opens = open;
+  _opens = open;
   engine::CancelToken token = _ctsAnimation.Restart(LifeToken());
   float delay = open ? _delayOpen : _delayClose;
   if (delay > 0) co_await engine::Delay(delay, engine::Clock::Real, token);
-  m_Tween = engine::Tween(this);
-  Animate(m_Tween, open, open ? _durationOpen : _durationClose, open ? _easeOpen : _easeClose);
-  engine::Task<void> moved = m_Tween.Play();
+  _tween = engine::Tween(this);
+  Animate(_tween, open, open ? _durationOpen : _durationClose, open ? _easeOpen : _easeClose);
+  engine::Task<void> moved = _tween.Play();
   co_await moved.With(token);
   _isPlaying = false;
   Ended(open);
@@ -236,14 +236,14 @@ void ButtonDisplayWindow::Init() {
   UpdateButton();
 }
 void ButtonDisplayWindow::TrySubscribe() {
-  if (_inited && _controller && !m_Subscription.Connected() && Object().Active())
-    m_Subscription = _controller->OnChangeWindowsGroupEmpty.Add(this, &ButtonDisplayWindow::UpdateButton);
+  if (_inited && _controller && !_subscription.Connected() && Object().Active())
+    _subscription = _controller->OnChangeWindowsGroupEmpty.Add(this, &ButtonDisplayWindow::UpdateButton);
 }
 void ButtonDisplayWindow::OnEnable() {
   TrySubscribe();
   UpdateButton();
 }
-void ButtonDisplayWindow::OnDisable() { m_Subscription.Disconnect(); }
+void ButtonDisplayWindow::OnDisable() { _subscription.Disconnect(); }
 void ButtonDisplayWindow::OnClick() {
   if (!_controller || !_controller->Display(_typeWindowsGroup)) return;
   if (!engine::IsBlank(_statwellEventNameSuccessDisplay)) SendEvent(_statwellEventNameSuccessDisplay);

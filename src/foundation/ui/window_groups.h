@@ -53,8 +53,8 @@ class TweenWindowAnimator : public WindowAnimator {
 
  private:
   engine::Task<void> Play(bool open, bool instant);
-  bool m_Opens = false;
-  engine::Tween m_Tween;
+  bool _opens = false;
+  engine::Tween _tween;
   engine::CancelSource _ctsAnimation;
 };
 
@@ -162,7 +162,7 @@ class ButtonDisplayWindow : public engine::Component {
   std::vector<std::string> _disabledButtonIfDisplayed;
   engine::Ref<engine::ui::Button> _button;
   bool _inited = false;
-  engine::Connection m_Subscription;
+  engine::Connection _subscription;
 };
 
 }  // namespace Kelto::WindowSystem

@@ -17,7 +17,7 @@ DESCRIBE(PainterDecalShopPanel) {}
 DESCRIBE(PainterDecalLayersPanel) {}
 
 void PainterSlotsPanelBase::Init(EditorLiveryPainterUI& painterUI) {
-  m_View = painterUI;
+  _view = painterUI;
   _manager = painterUI.Manager();
   _editorPainter = painterUI.EditorPainter();
   _blockerPanelOpener.Init(painterUI);
@@ -182,7 +182,7 @@ HitUV PainterDecalShopPanel::FindPaintInTheMiddle() const {
 
 void PainterDecalShopPanel::OnClickSlot(PainterSlotUIBase& slot) {
   const LiveryDecalConfig* config = static_cast<PainterDecalShopSlotUI&>(slot).CurrentConfig();
-  m_View->AskIfPlaced("decals_replace", [this, config] { TryOn(config); });
+  _view->AskIfPlaced("decals_replace", [this, config] { TryOn(config); });
 }
 
 void PainterDecalShopPanel::TryOn(const LiveryDecalConfig* config) {
@@ -233,7 +233,7 @@ void PainterDecalLayersPanel::OnClickSlot(PainterSlotUIBase& slot) {
   if (IsInstallationCandidate(index))
     select();
   else
-    m_View->AskIfPlaced("decals_leave", select);
+    _view->AskIfPlaced("decals_leave", select);
 }
 
 void PainterDecalLayersPanel::OnEmptyInstallationCandidates() {

@@ -43,7 +43,7 @@ class PainterSlotsPanelBase : public engine::Component {
   void ClearInstallationCandidates();
   void TellNoRoom() const;
 
-  engine::Ref<EditorLiveryPainterUI> m_View;
+  engine::Ref<EditorLiveryPainterUI> _view;
   engine::Ref<LiveryPainterManager> _manager;
   engine::Ref<EditorLiveryPainter> _editorPainter;
   std::vector<DecalCandidate> _installationCandidates;

@@ -15,7 +15,7 @@ using Nickname::NicknameManager;
 using TesselChat::Attributes::ClientAttributesController;
 
 DESCRIBE(PrivilegePremiumColorOptionUI) {
-  FIELDS(_button, _imageColorPreview, _defaultColorPreview, _defaultColorObject, m_Chosen);
+  FIELDS(_button, _imageColorPreview, _defaultColorPreview, _defaultColorObject, _chosen);
 }
 DESCRIBE(PrivilegePremiumBenefitUI) { FIELDS(_text); }
 DESCRIBE_AS(PrivilegePremiumBenefitsUI::Benefit, "PremiumBenefit") { FIELDS(benefitString); }
@@ -51,7 +51,7 @@ void PrivilegePremiumColorOptionUI::Display(int indexColor, const engine::Color&
 }
 void PrivilegePremiumColorOptionUI::SetSelected(bool selected) {
   _button->SetInteractable(!selected);
-  m_Chosen->SetActive(selected);
+  _chosen->SetActive(selected);
 }
 
 void PrivilegePremiumBenefitsUI::DisplayBenefints() {
@@ -142,8 +142,8 @@ void PrivilegePremiumControllerUI::TrySave() {
 
 void PrivilegeReactorUI::OnEnable() {
   if ((_manager = engine::world.FindFirst<PrivilegeManager>())) {
-    m_WhileEnabled += _manager->OnPrivilegesChanged.Add(this, &PrivilegeReactorUI::UpdateObjects);
-    m_WhileEnabled += _manager->OnTimePassed.Add(this, &PrivilegeReactorUI::UpdateTimer);
+    _whileEnabled += _manager->OnPrivilegesChanged.Add(this, &PrivilegeReactorUI::UpdateObjects);
+    _whileEnabled += _manager->OnTimePassed.Add(this, &PrivilegeReactorUI::UpdateTimer);
   }
   UpdateObjects();
 }

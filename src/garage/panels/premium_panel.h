@@ -19,7 +19,7 @@ class PrivilegePremiumColorOptionUI : public engine::Component {
   engine::Ref<engine::ui::Button> _button;
   engine::Ref<engine::ui::Plate> _imageColorPreview;
   engine::ui::Tint _defaultColorPreview = engine::ui::White;
-  engine::Ref<engine::SceneObject> _defaultColorObject, m_Chosen;
+  engine::Ref<engine::SceneObject> _defaultColorObject, _chosen;
   std::function<void(int)> _callback;
   int _indexColor = -1;
 };
@@ -98,7 +98,7 @@ class PrivilegeReactorUI : public engine::Component {
 
  protected:
   void OnEnable() override;
-  void OnDisable() override { m_WhileEnabled.Clear(); }
+  void OnDisable() override { _whileEnabled.Clear(); }
 
  private:
   PrivilegeType _type = PrivilegeType::Premium;
@@ -107,7 +107,7 @@ class PrivilegeReactorUI : public engine::Component {
   Utils::UniversalString _stringTimer{"{0}"};
   engine::Ref<engine::ui::Text> _textTimer;
   engine::Ref<PrivilegeManager> _manager;
-  engine::Connections m_WhileEnabled;
+  engine::Connections _whileEnabled;
 };
 
 class PrivilegePremiumOpenButtonUI : public PrivilegeReactorUI {

@@ -62,10 +62,10 @@ Drav::UI::BasePanel& TournamentsControllerUI::Open() {
 void TournamentsControllerUI::OnEnable() {
   BasePanel::OnEnable();
   _controller = Drav::EntryPoint::Get<TournamentsController>();
-  if (_controller) m_WhileOpen += _controller->OnTimePassed.Add(this, [this] { UpdateTimer(); });
+  if (_controller) _whileOpen += _controller->OnTimePassed.Add(this, [this] { UpdateTimer(); });
 }
 void TournamentsControllerUI::OnDisable() {
-  m_WhileOpen.Clear();
+  _whileOpen.Clear();
   StopDisplayPanelAsync();
   StopDisplayTournamentAsync();
   BasePanel::OnDisable();

@@ -77,7 +77,7 @@ class TournamentsControllerUI : public Drav::UI::BasePanel {
   engine::Ref<TournamentsController> _controller;
   TournamentsController::Tournament _selectedTournament;
   engine::CancelSource _ctsDisplay, _ctsDisplayTournament;
-  engine::Connections m_WhileOpen;
+  engine::Connections _whileOpen;
 };
 
 }  // namespace Kelto::TournamentsSystem

@@ -15,7 +15,7 @@ DESCRIBE(RewardChainData) {
   FIELD(completed).As("c");
 }
 DESCRIBE(RewardChainSlotConfig) { FIELDS(_iconReward, _title, _description, _descriptionReward, _receivePanel); }
-DESCRIBE(RewardedSlotConfig) { FIELDS(_showOnlyFirstRewardThroughUniversal, _rewards, m_RewardsInstead); }
+DESCRIBE(RewardedSlotConfig) { FIELDS(_showOnlyFirstRewardThroughUniversal, _rewards, _rewardsInstead); }
 DESCRIBE(RewardChainSlotFreeConfig) {}
 DESCRIBE(RewardChainSlotRewardADConfig) {}
 DESCRIBE(RewardChainSlotQuestConfig) { FIELDS(_questConfig, _stringFormatValues); }
@@ -28,7 +28,7 @@ static bool ChangeStatus(RewardChainData& chain, RewardChainSlotStatus status) {
 static SlotProgressData AllOrNothing(bool done) { return {done, 1, float(done), done ? "1" : "0", "1"}; }
 
 bool RewardedSlotConfig::IsOwned() const {
-  return !m_RewardsInstead.empty() && std::ranges::none_of(_rewards, &Reward::CanGiveOutReward);
+  return !_rewardsInstead.empty() && std::ranges::none_of(_rewards, &Reward::CanGiveOutReward);
 }
 engine::ui::Picture RewardedSlotConfig::IconReward() const {
   engine::ui::Picture own = RewardChainSlotConfig::IconReward();

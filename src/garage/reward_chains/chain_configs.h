@@ -80,10 +80,10 @@ class RewardedSlotConfig : public RewardChainSlotConfig {
   virtual SlotViewType TaskViewType() const = 0;  // while the player works on it
 
  private:
-  const std::vector<Reward>& Rewards() const { return IsOwned() ? m_RewardsInstead : _rewards; }
+  const std::vector<Reward>& Rewards() const { return IsOwned() ? _rewardsInstead : _rewards; }
   bool IsOwned() const;                               // he has what it pays, and gets something else
   bool _showOnlyFirstRewardThroughUniversal = false;  // the others are credited at once
-  std::vector<Reward> _rewards, m_RewardsInstead;
+  std::vector<Reward> _rewards, _rewardsInstead;
 };
 
 class RewardChainSlotFreeConfig : public RewardedSlotConfig {

@@ -15,7 +15,7 @@ using Drav::Garage::UI::UiGarageController;
 DESCRIBE(RewardChainSlotUIStateController) { DescribeStates(d); }
 DESCRIBE(RewardChainSlotUI) {
   FIELDS(_icon, _textTitle, _textDescription, _textDescriptionReward, _textProgress, _textProgressFormat,
-         _imageFillAmountProgress, m_Visual);
+         _imageFillAmountProgress, _visual);
   FIELD(_stateController).Optional();
   METHOD(Tap);
 }
@@ -47,7 +47,7 @@ void RewardChainSlotUI::Display(RewardChainController& controller, const RewardC
   engine::FormatValue values[] = {progress.stringCurrentValue, progress.stringTargetValue};
   _textProgress->Show(_textProgressFormat.FormatWithArgs(values));
   _imageFillAmountProgress->Set(progress.progress);
-  m_Visual = slot->GetViewVisualData(*chain, indexSlot).type;
+  _visual = slot->GetViewVisualData(*chain, indexSlot).type;
 
   _status = chain->currentSlotStatus;
   if (_stateController) {

@@ -27,7 +27,7 @@ class RewardChainSlotUI : public engine::Component {
   engine::Ref<engine::ui::Text> _textTitle, _textDescription, _textDescriptionReward, _textProgress;
   Utils::UniversalString _textProgressFormat{"{0}/{1}"};
   engine::Ref<engine::ui::Progress> _imageFillAmountProgress;
-  engine::States<SlotViewType> m_Visual;
+  engine::States<SlotViewType> _visual;
   engine::Ref<RewardChainSlotUIStateController> _stateController;
   engine::Ref<RewardChainController> _controller;
   engine::Ref<const RewardChainConfig> _currentChainConfig;

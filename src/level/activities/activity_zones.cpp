@@ -34,7 +34,7 @@ DESCRIBE_AS(InteractiveActivityManager::SaveRecord, "ActivitySaves") {
 DESCRIBE(InteractiveActivityManager) {}
 DESCRIBE(InteractiveActivityZoneVisual) { FIELDS(_imageFill, m_Text); }
 DESCRIBE(InteractiveActivityZoneBase) { FIELD(_visual); }
-DESCRIBE(InteractiveActivityZoneFineConfig) { FIELDS(_fineID, _fine, _timePaying, m_Cooldown); }
+DESCRIBE(InteractiveActivityZoneFineConfig) { FIELDS(_fineID, _fine, _timePaying, _cooldown); }
 DESCRIBE(InteractiveActivityZoneFine) { FIELDS(m_Config, _colorDefault, _colorCooldown); }
 DESCRIBE(InteractiveActivityZoneRace) {
   FIELDS(_countdown, _minMultiplayerPlayersForStart, _teleportType, _disablePlayerControl, _startPoints);

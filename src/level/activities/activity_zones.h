@@ -94,13 +94,13 @@ class InteractiveActivityZoneFineConfig : public engine::Asset {
   const std::string& FineID() const { return _fineID; }
   int Fine() const { return std::max(1, _fine); }
   float TimePaying() const { return std::max(0.f, _timePaying); }
-  int64_t Cooldown() const { return m_Cooldown.TotalSeconds(); }
+  int64_t Cooldown() const { return _cooldown.TotalSeconds(); }
 
  private:
   std::string _fineID = "FINE_GLOBAL";
   int _fine = 100;
   float _timePaying = 5;
-  Utils::DurationPreset m_Cooldown;
+  Utils::DurationPreset _cooldown;
 };
 
 class InteractiveActivityZoneFine : public InteractiveActivityZoneBase {

@@ -10,7 +10,7 @@
 
 namespace Kelto::RewardWorldPlacement {
 
-DESCRIBE(RewardWorldPlacementConfig) { FIELDS(m_RewardType, m_ValueReward, _chance, m_Cooldown); }
+DESCRIBE(RewardWorldPlacementConfig) { FIELDS(_rewardType, _valueReward, _chance, _cooldown); }
 DESCRIBE_AS(RewardWorldPlacementController::RewardCooldownData, "RewardCooldownData") {
   FIELD(zoneID).As("id");
   FIELD(timeEndCooldown).As("tEC");
@@ -27,8 +27,8 @@ DESCRIBE(RewardWorldPlacementZone) {
 
 int RewardWorldPlacementConfig::GetFinalReward() const {
   using PrivilegeSystem::PrivilegePremiumHelper;
-  return m_RewardType == RewardType::Soft ? PrivilegePremiumHelper::GetMultipliedSoft(m_ValueReward)
-                                          : PrivilegePremiumHelper::GetMultipliedHard(m_ValueReward);
+  return _rewardType == RewardType::Soft ? PrivilegePremiumHelper::GetMultipliedSoft(_valueReward)
+                                         : PrivilegePremiumHelper::GetMultipliedHard(_valueReward);
 }
 
 // ---- Which places are on

@@ -16,17 +16,17 @@ class RewardWorldPlacementZone;
 class RewardWorldPlacementConfig : public engine::Asset {
   CLASS(RewardWorldPlacementConfig, engine::Asset)
  public:
-  RewardType TypeReward() const { return m_RewardType; }
+  RewardType TypeReward() const { return _rewardType; }
   int ValueReward() const { return GetFinalReward(); }
   int GetFinalReward() const;  // with what a privilege adds
   float Chance() const { return _chance; }
-  int64_t Cooldown() const { return m_Cooldown; }
+  int64_t Cooldown() const { return _cooldown; }
 
  private:
-  RewardType m_RewardType = RewardType::Soft;
-  int m_ValueReward = 100;
+  RewardType _rewardType = RewardType::Soft;
+  int _valueReward = 100;
   float _chance = 50;  // weight beside the other ones of a place
-  int64_t m_Cooldown = 300;
+  int64_t _cooldown = 300;
 };
 
 class RewardWorldPlacementController : public engine::Component, public Drav::IInitializable {

@@ -19,7 +19,7 @@ using Drav::StatwellSender;
 using Drav::Gameplay::Minimap::Navigation::MinimapNavigationControler;
 
 DESCRIBE(MapQuestConfig) {
-  FIELDS(_uniqueID, _multiQuest, m_IsAlwaysOffered, _cooldown);
+  FIELDS(_uniqueID, _multiQuest, _isAlwaysOffered, _cooldown);
   FIELD(_dialogueConfig).Optional();
 }
 DESCRIBE(ListMapQuestConfigs) { FIELD(_objects); }

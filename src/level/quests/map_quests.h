@@ -12,7 +12,7 @@ class MapQuestConfig : public engine::Asset {
  public:
   const std::string& UniqueID() const { return _uniqueID; }
   MultiQuestConfig* MultiQuest() const { return _multiQuest.get(); }
-  bool IsAlwaysOffered() const { return m_IsAlwaysOffered; }
+  bool IsAlwaysOffered() const { return _isAlwaysOffered; }
   const Kelto::Utils::DurationPreset& CooldownPreset() const { return _cooldown; }
   int64_t Cooldown() const { return _cooldown.TotalSeconds(); }
   Kelto::DialogueSystem::DialogueConfig* Dialogue() const { return _dialogueConfig.get(); }
@@ -20,7 +20,7 @@ class MapQuestConfig : public engine::Asset {
  private:
   std::string _uniqueID;
   engine::Ref<MultiQuestConfig> _multiQuest;
-  bool m_IsAlwaysOffered = false;          // again at once when it was given up, and before others had their turn
+  bool _isAlwaysOffered = false;           // again at once when it was given up, and before others had their turn
   Kelto::Utils::DurationPreset _cooldown;  // until it may be offered again
   engine::Ref<Kelto::DialogueSystem::DialogueConfig> _dialogueConfig;  // on the phone while it is on
 };

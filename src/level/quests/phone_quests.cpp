@@ -25,7 +25,7 @@ DESCRIBE(GamePhoneQuestsPanel) {
 DESCRIBE(GamePhoneQuestsMapPanel) {
   FIELD(_dialogueWithoutQuest).Optional();
   FIELD(_dialogueCompletedQuest).Optional();
-  FIELDS(m_Story, _messengerHeightWithQuest, _messengerHeightWithoutQuest);
+  FIELDS(_story, _messengerHeightWithQuest, _messengerHeightWithoutQuest);
 }
 DESCRIBE(GamePhoneQuestsTemporaryPanel) {
   FIELD(_temporaryQuestsConfig);
@@ -150,11 +150,11 @@ void GamePhoneQuestsButtonSource::Select(bool selected) {
 void GamePhoneQuestsButtonSource::AnimateScale() {
   auto* area = Get<engine::ui::RectTransform>();
   if (!area) return;
-  m_Scale.Stop();
-  m_Scale = engine::Tween(this);
-  m_Scale.Then(0.1f, Ease::EaseInQuart, area->Scale().x, _isSelected ? _selectedScale : _defaultScale,
-               [area](float scale) { area->SetScale(scale); });
-  m_Scale.Play();
+  _scale.Stop();
+  _scale = engine::Tween(this);
+  _scale.Then(0.1f, Ease::EaseInQuart, area->Scale().x, _isSelected ? _selectedScale : _defaultScale,
+              [area](float scale) { area->SetScale(scale); });
+  _scale.Play();
 }
 
 void GamePhoneQuestsPanel::Init(GamePhoneQuestsController& controller, QuestController& questController) {
@@ -174,17 +174,17 @@ void GamePhoneQuestsPanel::TryUnsubscribeEvents() {
 
 void GamePhoneQuestsPanel::Select(bool selected) {
   _isSelected = selected;
-  m_Fade.Stop();
+  _fade.Stop();
   auto fade = [this](float alpha) { _canvasGroup->SetAlpha(alpha); };
   if (selected) {
     _objectPanel->SetActive(true);
-    (m_Fade = engine::Tween(this)).Then(0.25f, Ease::EaseInQuart, 0.f, 1.f, fade).Play();
+    (_fade = engine::Tween(this)).Then(0.25f, Ease::EaseInQuart, 0.f, 1.f, fade).Play();
   } else if (_isFirstSelect) {
     fade(0);
     _objectPanel->SetActive(false);
   } else {
-    m_Fade = engine::Tween(this);
-    m_Fade.Then(0.05f, Ease::EaseInQuart, _canvasGroup->Alpha(), 0.f, fade)
+    _fade = engine::Tween(this);
+    _fade.Then(0.05f, Ease::EaseInQuart, _canvasGroup->Alpha(), 0.f, fade)
         .Call([this] { _objectPanel->SetActive(false); })
         .Play();
   }
@@ -200,26 +200,26 @@ void GamePhoneQuestsPanel::Hear(Kelto::DialogueSystem::DialoguePhraseConfig& com
 }
 void GamePhoneQuestsPanel::SetupDialogueSession(DialogueConfig* dialogueConfig, bool force) {
   if (!_messenger || (!force && _dialogueSession && _dialogueSession->Config() == dialogueConfig)) return;
-  m_Answers.Clear();
+  _answers.Clear();
   if (_dialogueSession) _dialogueSession->Dispose();
   _dialogueSession = dialogueConfig ? std::make_shared<DialogueSession>(dialogueConfig) : nullptr;
   _messenger->SetupDialogueSession(_dialogueSession);
   if (!_dialogueSession) return;
-  m_Answers += _dialogueSession->OnSelectResponseMessage.Add(this, &GamePhoneQuestsPanel::OnDialogueSelectResponse);
+  _answers += _dialogueSession->OnSelectResponseMessage.Add(this, &GamePhoneQuestsPanel::OnDialogueSelectResponse);
   _dialogueSession->Start();
 }
 
 void GamePhoneQuestsMapPanel::Init(GamePhoneQuestsController& controller, QuestController& questController) {
   _mapQuestController = engine::world.FindFirst<MapQuestController>();
-  m_News = _dialogueWithoutQuest;
-  if (auto* story = questController.FindMultiQuestInstance(m_Story.get()))
+  _news = _dialogueWithoutQuest;
+  if (auto* story = questController.FindMultiQuestInstance(_story.get()))
     for (const auto& step : story->SingleQuests())
-      if (step->IsCompleted() && step->Config()->Farewell()) m_News = step->Config()->Farewell();
+      if (step->IsCompleted() && step->Config()->Farewell()) _news = step->Config()->Farewell();
   GamePhoneQuestsPanel::Init(controller, questController);
 }
 void GamePhoneQuestsMapPanel::SubscribeEvents() {
-  m_Subscriptions += _mapQuestController->OnStartQuestEmpty.Add(this, &GamePhoneQuestsMapPanel::OnStartQuest);
-  m_Subscriptions += _mapQuestController->OnEndQuestSuccess.Add(this, &GamePhoneQuestsMapPanel::OnEndQuestSuccess);
+  _subscriptions += _mapQuestController->OnStartQuestEmpty.Add(this, &GamePhoneQuestsMapPanel::OnStartQuest);
+  _subscriptions += _mapQuestController->OnEndQuestSuccess.Add(this, &GamePhoneQuestsMapPanel::OnEndQuestSuccess);
 }
 void GamePhoneQuestsMapPanel::UpdateMessengerSize() {
   float height = HasActiveQuests() ? _messengerHeightWithQuest : _messengerHeightWithoutQuest;
@@ -233,7 +233,7 @@ void GamePhoneQuestsMapPanel::SetupCurrentMapQuest() {
 }
 void GamePhoneQuestsMapPanel::SetupDialogueSession(bool force) {
   auto* job = _mapQuestController->CurrentStartedQuest();
-  SetupDialogueSession(job ? job->Dialogue() : m_News.get(), force);
+  SetupDialogueSession(job ? job->Dialogue() : _news.get(), force);
 }
 void GamePhoneQuestsMapPanel::OnStartQuest() {
   SetupCurrentMapQuest();
@@ -251,7 +251,7 @@ void GamePhoneQuestsMapPanel::AskAfterJob() {
   if (_dialogueCompletedQuest && !HasActiveQuests()) SetupDialogueSession(_dialogueCompletedQuest.get(), true);
 }
 void GamePhoneQuestsMapPanel::Tell(DialogueConfig& news) {
-  m_News = news;
+  _news = news;
   SetupDialogueSession(true);
 }
 void GamePhoneQuestsMapPanel::OnDialogueSelectResponse(const std::string& message) {
@@ -275,9 +275,9 @@ void GamePhoneQuestsTemporaryPanel::SubscribeEvents() {
   auto renew = [this] { Renew(); };
   _questController->SubscribeQuestLifecycle(_temporaryQuestsConfig->MultiQuest(), this,
                                             &GamePhoneQuestsTemporaryPanel::SetCameOrWent);
-  m_Subscriptions += _temporaryQuestController->OnCreateTemporaryQuests.Add(this, renew);
-  m_Subscriptions += _temporaryQuestController->OnRemoveTemporaryQuests.Add(this, renew);
-  m_Subscriptions += _questController->OnQuestUpdateStatus.Add(this, [this](QuestInstance&) { Refresh(); });
+  _subscriptions += _temporaryQuestController->OnCreateTemporaryQuests.Add(this, renew);
+  _subscriptions += _temporaryQuestController->OnRemoveTemporaryQuests.Add(this, renew);
+  _subscriptions += _questController->OnQuestUpdateStatus.Add(this, [this](QuestInstance&) { Refresh(); });
 }
 void GamePhoneQuestsTemporaryPanel::UnsubscribeEvents() {
   GamePhoneQuestsPanel::UnsubscribeEvents();

@@ -29,7 +29,7 @@ class GamePhoneQuestsButtonSource : public engine::Component {  // chooses one o
   int _index = 0;
   bool _isSelected = false;
   engine::Ref<engine::ui::Button> _button;
-  engine::Tween m_Scale;
+  engine::Tween _scale;
 };
 
 class GamePhoneQuestsPanel : public engine::Component {
@@ -49,7 +49,7 @@ class GamePhoneQuestsPanel : public engine::Component {
   void TrySubscribeEvents();
   void TryUnsubscribeEvents();
   virtual void SubscribeEvents() {}
-  virtual void UnsubscribeEvents() { m_Subscriptions.Clear(); }
+  virtual void UnsubscribeEvents() { _subscriptions.Clear(); }
   virtual void OnDialogueSelectResponse(const std::string& message) {}
   void SetupMainViewUI(Kelto::QuestSystem::QuestConfig* config);  // none hides it
   void SetupDialogueSession(DialogueConfig* dialogueConfig, bool force);
@@ -60,12 +60,12 @@ class GamePhoneQuestsPanel : public engine::Component {
   engine::Ref<Kelto::DialogueSystem::DialogueMessengerView> _messenger;
   engine::Ref<GamePhoneQuestsController> _controller;
   engine::Ref<QuestController> _questController;
-  engine::Connections m_Subscriptions;
+  engine::Connections _subscriptions;
 
  private:
   std::shared_ptr<Kelto::DialogueSystem::DialogueSession> _dialogueSession;
-  engine::Connections m_Answers;
-  engine::Tween m_Fade;
+  engine::Connections _answers;
+  engine::Tween _fade;
   bool _inited = false, _eventsSubscribed = false, _isFirstSelect = true, _isSelected = false;
 };
 
@@ -90,8 +90,8 @@ class GamePhoneQuestsMapPanel : public GamePhoneQuestsPanel {  // the job that i
   using GamePhoneQuestsPanel::SetupDialogueSession;
   void SetupDialogueSession(bool force);
   engine::Ref<DialogueConfig> _dialogueWithoutQuest, _dialogueCompletedQuest;
-  engine::Ref<Kelto::QuestSystem::MultiQuestConfig> m_Story;
-  engine::Ref<DialogueConfig> m_News;  // the story's last, to be read again while no job is on
+  engine::Ref<Kelto::QuestSystem::MultiQuestConfig> _story;
+  engine::Ref<DialogueConfig> _news;  // the story's last, to be read again while no job is on
   float _messengerHeightWithQuest = 450, _messengerHeightWithoutQuest = 550;
   engine::Ref<MapQuestController> _mapQuestController;
 };

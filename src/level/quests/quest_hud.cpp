@@ -11,8 +11,8 @@
 
 namespace Kelto::QuestSystem {
 
-DESCRIBE(QuestHUDInfo) { FIELDS(_canvas, _statusRoom, _questView, m_Note); }
-DESCRIBE(QuestDoneToast) { FIELDS(_text, m_TextOnPhone, m_OnPhone, m_ChapterDone); }
+DESCRIBE(QuestHUDInfo) { FIELDS(_canvas, _statusRoom, _questView, _note); }
+DESCRIBE(QuestDoneToast) { FIELDS(_text, _textOnPhone, _onPhone, _chapterDone); }
 
 engine::Task<void> QuestHUDInfo::WaitForQuests() {
   _controller = co_await Drav::Ready<QuestController>();
@@ -28,18 +28,18 @@ void QuestHUDInfo::OnEnable() {
 }
 void QuestHUDInfo::OnDisable() {
   BasePanel::OnDisable();
-  m_WhileEnabled.Clear();
+  _whileEnabled.Clear();
 }
 
 void QuestHUDInfo::TrySubscribeEvent() {
-  m_WhileEnabled.Clear();
+  _whileEnabled.Clear();
   if (!_inited || !_controller || !Object().Active()) return;
   auto setup = [this](QuestInstance&) { SetupActiveQuest(); };
-  m_WhileEnabled += _controller->OnCreateQuest.Add(this, setup);
-  m_WhileEnabled += _controller->OnRemoveQuest.Add(this, setup);
-  m_WhileEnabled += _controller->OnQuestUpdateStatus.Add(this, setup);
-  m_WhileEnabled += OnStatusPanelStateChanged.Add(this, &QuestHUDInfo::AutoCanvalEnable);
-  m_WhileEnabled += engine::localization.OnLanguageChanged.Add(this, &QuestHUDInfo::SetupActiveQuest);
+  _whileEnabled += _controller->OnCreateQuest.Add(this, setup);
+  _whileEnabled += _controller->OnRemoveQuest.Add(this, setup);
+  _whileEnabled += _controller->OnQuestUpdateStatus.Add(this, setup);
+  _whileEnabled += OnStatusPanelStateChanged.Add(this, &QuestHUDInfo::AutoCanvalEnable);
+  _whileEnabled += engine::localization.OnLanguageChanged.Add(this, &QuestHUDInfo::SetupActiveQuest);
 }
 
 void QuestHUDInfo::SetupActiveQuest() {
@@ -72,16 +72,16 @@ const char* QuestHUDInfo::WhySlidesDontCount() const {
 void QuestHUDInfo::OnUpdate() {
   constexpr float seconds = 5;
   if (const char* why = IsShown() ? WhySlidesDontCount() : nullptr) {
-    m_Note->ShowPlain(engine::Translate(why));
-    m_NoteLeft = seconds;
+    _note->ShowPlain(engine::Translate(why));
+    _noteLeft = seconds;
   }
-  m_NoteLeft -= engine::loop.Time.Delta;
-  m_Note->Object().SetActive(m_NoteLeft > 0);
+  _noteLeft -= engine::loop.Time.Delta;
+  _note->Object().SetActive(_noteLeft > 0);
 }
 
 engine::Task<void> QuestDoneToast::WaitForQuests() {
   QuestController* quests = co_await Drav::Ready<QuestController>();
-  m_Connections += quests->OnQuestUpdateStatus.Add(this, [this](QuestInstance& quest) { Tell(quest); });
+  _connections += quests->OnQuestUpdateStatus.Add(this, [this](QuestInstance& quest) { Tell(quest); });
 }
 void QuestDoneToast::Tell(const QuestInstance& quest) const {
   const QuestConfig* config = quest.Config();
@@ -98,7 +98,7 @@ void QuestDoneToast::TellChapter(const SingleQuestConfig& step) const {
   const auto& steps = whole->Quests();
   auto next = std::ranges::find(steps, &step, [](const auto& known) { return known.get(); });
   if (next == steps.end() || ++next == steps.end() || (*next)->Name() != step.Name())
-    Drav::Toast::Show(step.Name(), m_ChapterDone.ToString(), 4.f);
+    Drav::Toast::Show(step.Name(), _chapterDone.ToString(), 4.f);
 }
 
 void QuestDoneToast::TellReward(const QuestInstance& quest) const {
@@ -109,7 +109,7 @@ void QuestDoneToast::TellReward(const QuestInstance& quest) const {
   const bool isPart = step && step->UsedInMulti() && step->UsedInMulti()->IsSequential();
   const QuestConfig* whole = step && step->UsedInMulti() ? step->UsedInMulti() : quest.Config();
   Drav::Toast::Show(isPart ? step->Target() : quest.Config()->Name(),
-                    (whole == m_OnPhone.get() ? m_TextOnPhone : _text).FormatWithArgs({&reward, 1}), 3.f);
+                    (whole == _onPhone.get() ? _textOnPhone : _text).FormatWithArgs({&reward, 1}), 3.f);
 }
 
 }  // namespace Kelto::QuestSystem

@@ -30,10 +30,10 @@ class QuestHUDInfo : public Drav::UI::BasePanel {
   engine::Ref<engine::SceneObject> _canvas;
   engine::Ref<engine::SceneObject> _statusRoom;  // holds the place of the event's line, for what stands below
   engine::Ref<QuestViewUI> _questView;
-  engine::Ref<engine::ui::Text> m_Note;
-  float m_NoteLeft = 0;  // seconds
+  engine::Ref<engine::ui::Text> _note;
+  float _noteLeft = 0;  // seconds
   engine::Ref<QuestController> _controller;
-  engine::Connections m_WhileEnabled;
+  engine::Connections _whileEnabled;
   bool _inited = false;
 };
 
@@ -49,10 +49,10 @@ class QuestDoneToast : public engine::Component {
   void Tell(const QuestInstance& quest) const;
   void TellReward(const QuestInstance& quest) const;
   void TellChapter(const SingleQuestConfig& step) const;
-  UniversalString _text, m_TextOnPhone;     // {0}: the reward
-  engine::Ref<MultiQuestConfig> m_OnPhone;  // those that the phone pays, too
-  UniversalString m_ChapterDone;            // when the last of those steps is done that bear its name
-  engine::Connections m_Connections;
+  UniversalString _text, _textOnPhone;     // {0}: the reward
+  engine::Ref<MultiQuestConfig> _onPhone;  // those that the phone pays, too
+  UniversalString _chapterDone;            // when the last of those steps is done that bear its name
+  engine::Connections _connections;
 };
 
 }  // namespace Kelto::QuestSystem

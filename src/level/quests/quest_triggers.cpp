@@ -56,7 +56,7 @@ void QuestWorldAction::TrySubscribeEvent() {
   SubscribeEvents();
 }
 void QuestWorldAction::TryUnsubscribeEvent() {
-  m_Subscriptions.Clear();
+  _subscriptions.Clear();
   _eventsSubscribed = false;
 }
 
@@ -77,7 +77,7 @@ void QuestWorldReaction::ObjectsSetActive(const std::vector<engine::Ref<engine::
 }
 
 void QuestWorldActionFlags::SubscribeEvents() {
-  m_Subscriptions += _controller->OnUpdateUsedMessageTypes.Add(this, &QuestWorldActionFlags::Evaluate);
+  _subscriptions += _controller->OnUpdateUsedMessageTypes.Add(this, &QuestWorldActionFlags::Evaluate);
 }
 void QuestWorldActionFlags::Evaluate(const std::set<QuestMessageType>& usedFlags) {
   if (!_inited) return;
@@ -125,7 +125,7 @@ void QuestWorldActionResponseSet::OnEnable() {
 }
 void QuestWorldActionResponseSet::SubscribeEvents() {
   for (auto* change : {&_controller->OnCreateQuest, &_controller->OnRemoveQuest, &_controller->OnQuestUpdateStatus})
-    m_Subscriptions += change->Add(this, &QuestWorldActionResponseSet::OnQuestChanged);
+    _subscriptions += change->Add(this, &QuestWorldActionResponseSet::OnQuestChanged);
 }
 void QuestWorldActionResponseSet::Evaluate() {
   if (!_inited || !_controller) return;

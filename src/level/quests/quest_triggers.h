@@ -52,7 +52,7 @@ class QuestWorldAction : public engine::Component {
   virtual void SubscribeEvents() = 0;
   virtual void OnSuccessInited() = 0;
   engine::Ref<QuestController> _controller;
-  engine::Connections m_Subscriptions;
+  engine::Connections _subscriptions;
   bool _inited = false;
 
  private:

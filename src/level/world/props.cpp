@@ -91,22 +91,22 @@ void DynamicProp::SetInitialPositionAndRotation() {
 
 void CompositePropPart::Init(CompositeProp& compositeProp) {
   _compositeProp = compositeProp;
-  m_Body = Get<engine::RigidBody>();
+  _body = Get<engine::RigidBody>();
   _defaultLocalPosition = Object().LocalPosition();
   _defaultLocalRotation = Object().LocalRotation();
-  if (!m_Body) return;
-  m_Body->SetKinematic(true);
-  m_Body->OnCollisionEnter.Add(this, [this](const engine::Collision& hit) {
+  if (!_body) return;
+  _body->SetKinematic(true);
+  _body->OnCollisionEnter.Add(this, [this](const engine::Collision& hit) {
     if (_compositeProp) _compositeProp->EnterCollisionPropPart(*this, hit);
   });
 }
 void CompositePropPart::Fracture(const engine::Vec3& force) {
-  if (!m_Body) return;
-  m_Body->SetKinematic(false);
-  m_Body->AddForce(force * _multiplyFractureForce, _forceMode);
+  if (!_body) return;
+  _body->SetKinematic(false);
+  _body->AddForce(force * _multiplyFractureForce, _forceMode);
 }
 void CompositePropPart::Recovery() {
-  if (m_Body) m_Body->SetKinematic(true);
+  if (_body) _body->SetKinematic(true);
   Object().SetLocalPosition(_defaultLocalPosition);
   Object().SetLocalRotation(_defaultLocalRotation);
 }

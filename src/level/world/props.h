@@ -71,7 +71,7 @@ class CompositePropPart : public engine::Component {
  private:
   float _multiplyFractureForce = 0.4f;
   engine::ForceMode _forceMode = engine::ForceMode::VelocityChange;
-  engine::Ref<engine::RigidBody> m_Body;
+  engine::Ref<engine::RigidBody> _body;
   engine::Ref<CompositeProp> _compositeProp;
   engine::Vec3 _defaultLocalPosition;
   engine::Quat _defaultLocalRotation;

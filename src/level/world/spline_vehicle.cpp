@@ -17,7 +17,7 @@ DESCRIBE_AS(RigibodySplineVehicleWheelsAnimator::WheelsContainer, "WheelsContain
   FIELDS(directionRotation, diameterWheel, wheels);
 }
 DESCRIBE(RigibodySplineVehicleWheelsAnimator) {
-  FIELDS(_rigibodySplineVehicle, _wheels, m_Enabled, _reverse);
+  FIELDS(_rigibodySplineVehicle, _wheels, _enabled, _reverse);
   METHOD(Enable);
   METHOD(Disable);
   METHOD(EnableReverse);
@@ -184,7 +184,7 @@ void RigibodySplineTrailers::OnEnable() {
 }
 
 void RigibodySplineVehicleWheelsAnimator::OnUpdate() {
-  if (!m_Enabled || _wheels.empty() || _rigibodySplineVehicle->IsCulled) return;
+  if (!_enabled || _wheels.empty() || _rigibodySplineVehicle->IsCulled) return;
   auto* body = _rigibodySplineVehicle->Get<engine::RigidBody>();
   _currentSpeed = body ? Length(body->Velocity()) : 0;
   if (_currentSpeed <= 0) return;

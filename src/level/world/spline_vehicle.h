@@ -102,8 +102,8 @@ class RigibodySplineVehicleWheelsAnimator : public engine::Component {
     float diameterWheel = 0.5f;
     std::vector<engine::Ref<engine::SceneObject>> wheels;
   };
-  void Enable() { m_Enabled = true, _currentSpeed = 0; }
-  void Disable() { m_Enabled = false, _currentSpeed = 0; }
+  void Enable() { _enabled = true, _currentSpeed = 0; }
+  void Disable() { _enabled = false, _currentSpeed = 0; }
   void EnableReverse() { _reverse = true; }
   void DisableReverse() { _reverse = false; }
 
@@ -113,7 +113,7 @@ class RigibodySplineVehicleWheelsAnimator : public engine::Component {
  private:
   engine::Ref<RigibodySplineVehicle> _rigibodySplineVehicle;
   std::vector<WheelsContainer> _wheels;
-  bool m_Enabled = true, _reverse = false;
+  bool _enabled = true, _reverse = false;
   float _currentSpeed = 0;
 };
 

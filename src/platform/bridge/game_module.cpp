@@ -5,19 +5,19 @@
 namespace Spanlet::Modules {
 
 MobileGameProvider::MobileGameProvider() {
-  m_Connections += AppStateMonitor::Instance().OnAppPaused.Add([this] {
+  _connections += AppStateMonitor::Instance().OnAppPaused.Add([this] {
     if (_callbacks) _callbacks->OnGamePause();
   });
-  m_Connections += AppStateMonitor::Instance().OnAppResumed.Add([this] {
+  _connections += AppStateMonitor::Instance().OnAppResumed.Add([this] {
     if (_callbacks) _callbacks->OnGameResume();
   });
 }
 void EditorGameProvider::Pause() {
-  m_Paused = true;
+  _paused = true;
   if (_callbacks) _callbacks->OnGamePause();
 }
 void EditorGameProvider::Resume() {
-  m_Paused = false;
+  _paused = false;
   if (_callbacks) _callbacks->OnGameResume();
 }
 

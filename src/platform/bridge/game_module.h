@@ -28,18 +28,18 @@ class MobileGameProvider final : public IGameProvider {
 
  private:
   ICallbacks* _callbacks = nullptr;
-  engine::Connections m_Connections;
+  engine::Connections _connections;
 };
 class EditorGameProvider final : public IGameProvider {  // for runs without a device: pauses when it is told to
  public:
   void SetCallbacks(ICallbacks* callbacks) override { _callbacks = callbacks; }
   void Pause() override;
   void Resume() override;
-  bool IsPaused() override { return m_Paused; }
+  bool IsPaused() override { return _paused; }
 
  private:
   ICallbacks* _callbacks = nullptr;
-  bool m_Paused = false;
+  bool _paused = false;
 };
 
 class XGame {

@@ -35,11 +35,11 @@ void XNotifications::SendNotification(const Notification& notification, const st
 engine::Task<void> BlazeonMessagingProvider::Init() {
   co_await WaitUntil(&Analytics::BlazeonInit::IsInitialized);
   auto& messaging = *Sdk::services.Messaging;
-  m_Connections += messaging.OnMessageReceived.Add([this](const Sdk::RemoteMessage& message) {
+  _connections += messaging.OnMessageReceived.Add([this](const Sdk::RemoteMessage& message) {
     bool readable = message.Title && message.Body;  // others carry only data
     if (_callbacks && readable) _callbacks->OnMessage({*message.Title, *message.Body});
   });
-  m_Connections += messaging.OnTokenReceived.Add([this](const std::string& token) {
+  _connections += messaging.OnTokenReceived.Add([this](const std::string& token) {
     if (_callbacks) _callbacks->OnNewToken(token);
   });
 }

@@ -75,7 +75,7 @@ class BlazeonMessagingProvider final : public IMessagingProvider {
 
  private:
   ICallbacks* _callbacks = nullptr;
-  engine::Connections m_Connections;
+  engine::Connections _connections;
 };
 class EditorMessagingProvider final : public IMessagingProvider {  // for runs without a device
  public:

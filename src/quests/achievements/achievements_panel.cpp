@@ -20,7 +20,7 @@ DESCRIBE(AchievementsControllerUI) {
 
 void AchievementButtonFilterUI::OnCreate() {
   _button->OnClick.Add(this, [this] {
-    if (!m_Selected) OnSelect(_data.filter);
+    if (!_selected) OnSelect(_data.filter);
   });
 }
 void AchievementButtonFilterUI::Display(const ButtonFilterData& data) {
@@ -29,7 +29,7 @@ void AchievementButtonFilterUI::Display(const ButtonFilterData& data) {
   _textTitle->Show(data.icon.empty() ? title : "<icon=" + data.icon + ">  " + title);
 }
 void AchievementButtonFilterUI::SetSelected(bool selected) {
-  m_Selected = selected;
+  _selected = selected;
   _button->SetSelected(selected);
 }
 

@@ -20,7 +20,7 @@ class AchievementButtonFilterUI : public engine::Component {
  public:
   engine::Event<AchievementFilter> OnSelect;
   AchievementFilter Filter() const { return _data.filter; }
-  bool IsSelected() const { return m_Selected; }
+  bool IsSelected() const { return _selected; }
   void SetSelected(bool selected);
   void Display(const ButtonFilterData& data);
 
@@ -32,7 +32,7 @@ class AchievementButtonFilterUI : public engine::Component {
   engine::Ref<engine::ui::Button> _button;
   engine::Ref<engine::ui::Text> _textTitle;
   ButtonFilterData _data;
-  bool m_Selected = false;
+  bool _selected = false;
 };
 
 class AchievementsControllerUI : public Drav::UI::BasePanel {

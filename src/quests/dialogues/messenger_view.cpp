@@ -20,7 +20,7 @@ DESCRIBE(DialogueMessengerView) {
   FIELDS(_useNameOnlyTopMessage, _useFastSendingIfDisable, _messageProtoform);
   FIELD(_playerMessageProtoform).Optional();
   FIELD(_parentMessages);
-  FIELD(m_Scroll).Optional();
+  FIELD(_scroll).Optional();
   FIELDS(_responseButtonProtoform, _parentResponses, _responseButtonHeight, _minHeightPanelResponses,
          _durationDelayShowResponses, _durationDelayHideResponses, _durationShowResponses, _durationHideResponses,
          _durationShowCanvasGroupResponses, _durationHideCanvasGroupResponses, _panelMessages, _panelResponses,
@@ -62,10 +62,10 @@ void DialogueMessengerView::SetupDialogueSession(std::shared_ptr<DialogueSession
   _delayedPhrases.clear();
   ShowResponses(nullptr, true);
   ShowMessages(session.get());
-  m_SessionListener.Clear();
+  _sessionListener.Clear();
   _currentSession = std::move(session);
   if (_currentSession)
-    m_SessionListener += _currentSession->OnPhraseAdvanced.Add(this, &DialogueMessengerView::OnSessionPhraseAdvanced);
+    _sessionListener += _currentSession->OnPhraseAdvanced.Add(this, &DialogueMessengerView::OnSessionPhraseAdvanced);
 }
 
 void DialogueMessengerView::ShowMessages(const DialogueSession* session) {
@@ -126,9 +126,9 @@ void DialogueMessengerView::ShowMessage(DialoguePhraseConfig& phrase, bool insta
 }
 
 void DialogueMessengerView::OnUpdate() {
-  const bool grows = m_Panels.Playing() || (!_messages.empty() && _messages.back() && _messages.back()->IsAnimating());
-  if (m_Scroll && (grows || m_Grew)) m_Scroll->SetVerticalPosition(0);
-  m_Grew = grows;  // the last step comes after the last look
+  const bool grows = _panels.Playing() || (!_messages.empty() && _messages.back() && _messages.back()->IsAnimating());
+  if (_scroll && (grows || _grew)) _scroll->SetVerticalPosition(0);
+  _grew = grows;  // the last step comes after the last look
 }
 
 void DialogueMessengerView::AutoSetupMessageType() {
@@ -179,7 +179,7 @@ void DialogueMessengerView::HideResponseButtons() {
 }
 
 bool DialogueMessengerView::ShowResponses(const DialoguePhraseConfig* phrase, bool instantAnimation) {
-  m_Panels.Stop();
+  _panels.Stop();
   if (!phrase || phrase->Type() != DialoguePhraseType::ShowResponses || phrase->Responses().empty()) {
     AnimateResponsesPanel(false, 0, instantAnimation, [this] { HideResponseButtons(); });
     return false;
@@ -220,10 +220,10 @@ void DialogueMessengerView::AnimateResponsesPanel(bool isShowed, int count, bool
 
   float responses = isShowed ? std::max(_responseButtonHeight * float(count), _minHeightPanelResponses) : 0;
   float messages = _defaultMessagesHeight - responses;
-  m_Panels.Stop();
+  _panels.Stop();
   auto resize = [this](engine::Vec2 heights) {
-    m_MessagesHeight = heights.x;
-    m_ResponsesHeight = heights.y;
+    _messagesHeight = heights.x;
+    _responsesHeight = heights.y;
     _panelMessages->SetSize(0, std::max(heights.x, 1.f));
     _panelResponses->SetSize(0, std::max(heights.y, 1.f));
   };
@@ -235,22 +235,22 @@ void DialogueMessengerView::AnimateResponsesPanel(bool isShowed, int count, bool
     return;
   }
   _responsesCanvasGroup->SetBlocksRaycasts(false);
-  engine::Vec2 from{m_MessagesHeight > 0 ? m_MessagesHeight : _defaultMessagesHeight, m_ResponsesHeight};
+  engine::Vec2 from{_messagesHeight > 0 ? _messagesHeight : _defaultMessagesHeight, _responsesHeight};
   auto fade = [this](float alpha) { _responsesCanvasGroup->SetAlpha(alpha); };
   auto end = [this, onEnd] {
     _responsesCanvasGroup->SetBlocksRaycasts(true);
     if (onEnd) onEnd();
   };
-  m_Panels = engine::Tween(this);
+  _panels = engine::Tween(this);
   if (isShowed)
-    m_Panels.Wait(_durationDelayShowResponses)
+    _panels.Wait(_durationDelayShowResponses)
         .Then(_durationShowResponses, Ease::EaseOutCubic, from, engine::Vec2{messages, responses}, resize)
         .Then(_durationShowCanvasGroupResponses, Ease::EaseOutQuad, _responsesCanvasGroup->Alpha(), 1.f, fade);
   else
-    m_Panels.Then(_durationHideCanvasGroupResponses, Ease::EaseOutQuad, _responsesCanvasGroup->Alpha(), 0.f, fade)
+    _panels.Then(_durationHideCanvasGroupResponses, Ease::EaseOutQuad, _responsesCanvasGroup->Alpha(), 0.f, fade)
         .Wait(_durationDelayHideResponses)
         .Then(_durationHideResponses, Ease::EaseInCubic, from, engine::Vec2{messages, responses}, resize);
-  m_Panels.Call(end).Play();
+  _panels.Call(end).Play();
 }
 
 }  // namespace Kelto::DialogueSystem

@@ -69,7 +69,7 @@ class DialogueMessengerView : public engine::Component {
   bool _useFastSendingIfDisable = false;  // what comes while it isn't seen is shown at once instead of later
   engine::Ref<DialogueMessengerMessage> _messageProtoform, _playerMessageProtoform;
   engine::Ref<engine::SceneObject> _parentMessages;
-  engine::Ref<engine::ui::ScrollView> m_Scroll;  // around them, if any; stays at the newest
+  engine::Ref<engine::ui::ScrollView> _scroll;  // around them, if any; stays at the newest
   engine::Ref<DialogueMessengerResponseButton> _responseButtonProtoform;
   engine::Ref<engine::SceneObject> _parentResponses;
   float _responseButtonHeight = 80, _minHeightPanelResponses = 150;
@@ -79,17 +79,17 @@ class DialogueMessengerView : public engine::Component {
   engine::Ref<engine::ui::RectTransform> _panelMessages, _panelResponses;
   engine::Ref<engine::ui::CanvasGroup> _responsesCanvasGroup;
 
-  bool _isResponsesPanelOpen = false, _forceAnimateResponsesPanel = true, m_Grew = false;
+  bool _isResponsesPanelOpen = false, _forceAnimateResponsesPanel = true, _grew = false;
   engine::CancelSource _ctsDelayContinue;
   std::shared_ptr<DialogueSession> _currentSession;
-  engine::Connections m_SessionListener;
-  float _defaultMessagesHeight = 0, m_MessagesHeight = 0, m_ResponsesHeight = 0;
+  engine::Connections _sessionListener;
+  float _defaultMessagesHeight = 0, _messagesHeight = 0, _responsesHeight = 0;
   std::vector<engine::Ref<DialogueMessengerMessage>> _messages;
   std::deque<engine::Ref<DialogueMessengerMessage>> _cachedPlayerMessages, _cachedNpcMessages;
   std::vector<engine::Ref<DialogueMessengerResponseButton>> _responseButtons;
   std::deque<engine::Ref<DialogueMessengerResponseButton>> _cachedResponseButtons;
   std::deque<engine::Ref<DialoguePhraseConfig>> _delayedPhrases;
-  engine::Tween m_Panels;
+  engine::Tween _panels;
 };
 
 }  // namespace Kelto::DialogueSystem

@@ -60,16 +60,16 @@ void ClientTournamentData::MergeWith(int64_t leaderboardPoints) {
 }
 
 void TournamentsController::Initialize() {
-  if (!_inited && !m_Life.Active()) InitializeAsync().Detach();
+  if (!_inited && !_life.Active()) InitializeAsync().Detach();
 }
 void TournamentsController::OnDestroy() {
   SaveWhatWaits();
-  m_Life.Cancel();
+  _life.Cancel();
   _ctsSynchronizing.Cancel();
 }
 
 engine::Task<void> TournamentsController::InitializeAsync() {
-  engine::CancelToken life = m_Life.Token();
+  engine::CancelToken life = _life.Token();
   _questController = Drav::EntryPoint::Get<QuestSystem::QuestController>();
   co_await engine::Until(
       [this] {
@@ -82,7 +82,7 @@ engine::Task<void> TournamentsController::InitializeAsync() {
   LoadData();
   Drav::GameData::OnFlush.Add(this, &TournamentsController::SaveWhatWaits);
   SynchronizeLeaderboards(false);
-  co_await engine::Until([this] { return !m_Synchronizing; }, life);
+  co_await engine::Until([this] { return !_synchronizing; }, life);
   if (CompleteEndedTournaments()) SaveData();
   _inited = true;
   Drav::PlayerData::OnNickNameChanged.Add(this, [this](const std::string&) { UpdatePlayerData(); });
@@ -92,7 +92,7 @@ void TournamentsController::UpdatePlayerData() {
   // The identifier itself is the chat's login, and everybody can read a leaderboard.
   std::string identifier = Drav::Data::PlayerData::GetUserIdentifier();
   const std::string id = identifier.empty() ? "" : engine::Fingerprint(identifier);
-  if (std::exchange(_selfPlayerID, id) != id && m_Saved) {  // another chat, or another save
+  if (std::exchange(_selfPlayerID, id) != id && _saved) {  // another chat, or another save
     SaveData();
     LoadData();
   }
@@ -128,25 +128,25 @@ static bool AwaitsPrize(const ClientTournamentData& tournament) {
 }
 bool TournamentsController::CompleteEndedTournaments() {
   constexpr size_t most = 50, mostPaid = 250;  // as many as one can win before the leaderboard forgets them
-  const size_t before = m_Ended.size();
-  std::ranges::sort(m_Ended, {}, [](const Tournament& tournament) { return tournament->endTime; });
-  if (before > most) m_Ended.erase(m_Ended.begin(), m_Ended.end() - most);
-  for (size_t i = m_Ended.size(); i-- > 0;) {
-    const Tournament tournament = m_Ended[i];
+  const size_t before = _ended.size();
+  std::ranges::sort(_ended, {}, [](const Tournament& tournament) { return tournament->endTime; });
+  if (before > most) _ended.erase(_ended.begin(), _ended.end() - most);
+  for (size_t i = _ended.size(); i-- > 0;) {
+    const Tournament tournament = _ended[i];
     if (!tournament->IsSynchronized() || !AwaitsPrize(*tournament)) continue;
-    m_Ended.erase(m_Ended.begin() + ptrdiff_t(i));
+    _ended.erase(_ended.begin() + ptrdiff_t(i));
     const std::string name = GetLeaderboardName(*tournament);
-    if (tournament->Position() <= 0 || std::ranges::count(m_Paid, name)) continue;
+    if (tournament->Position() <= 0 || std::ranges::count(_paid, name)) continue;
     GiveRewards(*tournament);
-    m_Paid.push_back(name);
-    if (m_Paid.size() > mostPaid) m_Paid.erase(m_Paid.begin());
+    _paid.push_back(name);
+    if (_paid.size() > mostPaid) _paid.erase(_paid.begin());
     SaveData();  // with the prize, before anything can write the one without the other
     using QuestSystem::QuestMessageParameterType, QuestSystem::QuestMessageType;
     _questController->SendMessage({QuestMessageType::TournamentComplete,
                                    std::string(engine::EnumText(tournament->type)),
                                    {{QuestMessageParameterType::TournamentPosition, tournament->Position()}}});
   }
-  return m_Ended.size() != before;
+  return _ended.size() != before;
 }
 void TournamentsController::GiveRewards(const ClientTournamentData& tournament) const {
   TournamentRewardsConfig* rewards = PrizesOf(tournament);
@@ -165,7 +165,7 @@ bool TournamentsController::SortTournaments() {
   const int64_t now = CurrentUnixTime();
   bool created = false;
   std::vector<Tournament> others = std::exchange(_activeTournaments, {});
-  std::ranges::move(std::exchange(m_Ended, {}), std::back_inserter(others));
+  std::ranges::move(std::exchange(_ended, {}), std::back_inserter(others));
   _tournamentConfigs->ForEach([&](const TournamentConfig& config) {  // the panel shows them in this order
     SavedTournament wanted{config.Type(), config.Interval().GetTimeNextPoint(now)};
     if (auto* prizes = config.DefaultRewardsConfig()) wanted.prizes = prizes->UniqueID();
@@ -176,7 +176,7 @@ bool TournamentsController::SortTournaments() {
     _activeTournaments.back()->RecalculateRemainedTime(now);
     if (known != others.end()) others.erase(known);
   });
-  m_Ended = std::move(others);
+  _ended = std::move(others);
   return created;
 }
 
@@ -218,7 +218,7 @@ void TournamentsController::UpdateScore(TournamentType type, int64_t value, Scor
   const bool wasBehind = tournament->IsBehind();  // then only the save keeps these points
   tournament->SetScore(mode == ScoreUpdateType::Increase ? score + value : value);
   SetLeaderboardScore(tournament);
-  m_NeedSave = true;
+  _needSave = true;
   if (wasBehind) SaveData();
 }
 
@@ -237,14 +237,14 @@ engine::Task<void> TournamentsController::SendScore(Tournament tournament) {
     if (arrived) tournament->lastTimeConfirmed = SinceStart();
     if (arrived) tournament->listedName = name;
     if (arrived && tournament->unsentTotal == sent) tournament->unsentTotal = 0;
-    m_NeedSave = true;
+    _needSave = true;
     if (!arrived) SaveData();
   }
   tournament->isSending = false;
 }
 
 bool TournamentsController::IsKept(const Tournament& tournament) const {
-  return std::ranges::count(_activeTournaments, tournament) + std::ranges::count(m_Ended, tournament) > 0;
+  return std::ranges::count(_activeTournaments, tournament) + std::ranges::count(_ended, tournament) > 0;
 }
 
 void TournamentsController::CatchUp() {
@@ -259,20 +259,20 @@ void TournamentsController::CatchUp() {
 }
 
 void TournamentsController::SynchronizeLeaderboards(bool syncEntries) {
-  if (m_Synchronizing || (_activeTournaments.empty() && m_Ended.empty())) return;
+  if (_synchronizing || (_activeTournaments.empty() && _ended.empty())) return;
   UpdatePlayerData();
-  m_Synchronizing = true;
+  _synchronizing = true;
   SynchronizeAllAsync(syncEntries, _ctsSynchronizing.Restart()).Detach();
 }
 engine::Task<void> TournamentsController::SynchronizeAllAsync(bool syncEntries, engine::CancelToken token) {
   std::vector<Tournament> tournaments = _activeTournaments;  // the list may change meanwhile
-  std::ranges::copy_if(m_Ended, std::back_inserter(tournaments), [](auto& one) { return AwaitsPrize(*one); });
+  std::ranges::copy_if(_ended, std::back_inserter(tournaments), [](auto& one) { return AwaitsPrize(*one); });
   for (const Tournament& tournament : tournaments) {
     const bool answered = co_await SynchronizeLeaderboardAsync(tournament, syncEntries);
     if (token.Cancelled()) co_return;
     if (!answered && FindTournamentConfig(tournament->type)) break;  // the others would wait as long, in vain
   }
-  m_Synchronizing = false;
+  _synchronizing = false;
 }
 
 engine::Task<bool> TournamentsController::SynchronizeLeaderboardAsync(Tournament tournament, bool syncEntries) {
@@ -332,39 +332,39 @@ void TournamentsController::OnUpdate() {
   if (_tempDeltaForSecond < 1) return;
   _tempDeltaForSecond = 0;
   if (SortTournaments()) SaveData();  // who plays on past the end scores in the next ones
-  if (++m_SecondsSinceRetry >= RETRY_SECONDS) {
+  if (++_secondsSinceRetry >= RETRY_SECONDS) {
     CatchUp();
-    m_SecondsSinceRetry = 0;
+    _secondsSinceRetry = 0;
   }
   OnTimePassed();
 }
 
 void TournamentsController::LoadData() {
-  m_Saved.emplace(Drav::Data::ChatLogin::Filed(SAVE_KEY), "Tournaments Saves");
+  _saved.emplace(Drav::Data::ChatLogin::Filed(SAVE_KEY), "Tournaments Saves");
   _activeTournaments.clear();
-  m_Ended.clear();
+  _ended.clear();
   TournamentsSaves saves;
-  m_Saved->Load(saves);
-  m_Paid = std::move(saves.paid);
+  _saved->Load(saves);
+  _paid = std::move(saves.paid);
   for (SavedTournament& saved : saves.activeTournaments) {
     const TournamentConfig* config = FindTournamentConfig(saved.type);
     // Earlier versions promised four times more crystals than later ones do, and didn't note it.
     if (saved.prizes.empty() && config && config->DefaultRewardsConfig())
       saved.prizes = "full_" + config->DefaultRewardsConfig()->UniqueID();
-    m_Ended.push_back(std::make_shared<ClientTournamentData>(saved));
+    _ended.push_back(std::make_shared<ClientTournamentData>(saved));
   }
   if (SortTournaments()) SaveData();
 }
 void TournamentsController::SaveWhatWaits() {
-  if (m_NeedSave) SaveData();
+  if (_needSave) SaveData();
 }
 void TournamentsController::SaveData() {
-  if (!m_Saved) return;
-  m_NeedSave = false;
-  TournamentsSaves saves{.paid = m_Paid};
+  if (!_saved) return;
+  _needSave = false;
+  TournamentsSaves saves{.paid = _paid};
   for (const Tournament& tournament : _activeTournaments) saves.activeTournaments.push_back(*tournament);
-  for (const Tournament& tournament : m_Ended) saves.activeTournaments.push_back(*tournament);
-  m_Saved->Save(saves);
+  for (const Tournament& tournament : _ended) saves.activeTournaments.push_back(*tournament);
+  _saved->Save(saves);
 }
 
 }  // namespace Kelto::TournamentsSystem

@@ -117,18 +117,18 @@ class TournamentsController : public engine::Component, public Drav::IInitializa
 
   engine::Ref<ListTournamentConfigs> _tournamentConfigs;
   engine::Ref<ListTournamentRewardsConfigs> _rewardsConfigs;
-  bool _inited = false, m_NeedSave = false;
+  bool _inited = false, _needSave = false;
   std::vector<Tournament> _activeTournaments;
-  std::vector<Tournament> m_Ended;  // or of another date; kept until the leaderboard has told the player's place
-  std::vector<std::string> m_Paid;  // by their leaderboards: a date that is wrong for a moment lets them run again
+  std::vector<Tournament> _ended;  // or of another date; kept until the leaderboard has told the player's place
+  std::vector<std::string> _paid;  // by their leaderboards: a date that is wrong for a moment lets them run again
   std::vector<TournamentRewardOverrideEntry> _rewardsOverrides;
   std::string _selfPlayerID, _selfPlayerName;
   engine::Ref<QuestSystem::QuestController> _questController;
-  engine::CancelSource _ctsSynchronizing, m_Life;
-  bool m_Synchronizing = false;
+  engine::CancelSource _ctsSynchronizing, _life;
+  bool _synchronizing = false;
   double _tempDeltaForSecond = 0;
-  int m_SecondsSinceRetry = 0;
-  std::optional<Drav::Data::SavedDocument<TournamentsSaves>> m_Saved;  // of the present chat
+  int _secondsSinceRetry = 0;
+  std::optional<Drav::Data::SavedDocument<TournamentsSaves>> _saved;  // of the present chat
 };
 
 }  // namespace Kelto::TournamentsSystem

@@ -33,22 +33,22 @@ void ChatLine::Write(bool isAdmin, const std::string& userName, const UserMessag
 // ---- A player's words ----
 
 void MessageItemController::SetMessage(const ChatEntry& chatMessage, engine::ui::Tint containerColor) {
-  m_Message = chatMessage;
-  const UserMessage* words = WordsOf(m_Message);
+  _message = chatMessage;
+  const UserMessage* words = WordsOf(_message);
   if (!words) return;
   Get<engine::ui::Plate>()->SetFill(containerColor);
-  const std::string &from = m_Message.From, &room = m_Message.To;
+  const std::string &from = _message.From, &room = _message.To;
   if (ClanManager* clans = ClanManager::Instance())
     Write(clans->IsOwnerInClan(room, from), DecoratedName(from, words->Name, words->Attributes), *words);
   else
     Write(ChatClient::GetModule<ChatModule>().GetUser(room, from).IsAdmin, engine::ui::Escaped(words->Name), *words);
-  _isMenuEnabled = !words->IsOut && m_Message.Type != TypeMessage::MSG_PRIVATE;
+  _isMenuEnabled = !words->IsOut && _message.Type != TypeMessage::MSG_PRIVATE;
   menuTarget->SetActive(_isMenuEnabled);
 }
 
 void MessageItemController::ShowMenu() {
   if (!_isMenuEnabled) return;
-  const std::string &from = m_Message.From, &room = m_Message.To;
+  const std::string &from = _message.From, &room = _message.To;
   PlayerMenu menu(*this);
   if (!IsFriend(from)) menu.Add("chat_add_to_friend", [this] { AddFriend(); });
   menu.AddIgnoring(from, [this] { AddBlacklist(); }, [this] { RemoveBlacklist(); });
@@ -63,24 +63,24 @@ void MessageItemController::ShowMenu() {
 }
 
 void MessageItemController::AddFriend() {
-  TellOutcome(ChatClient::GetModule<FriendsModule>().SendFriendRequest(m_Message.From),
-              TextAbout("chat_friend_asked", WordsOf(m_Message)->Name))
+  TellOutcome(ChatClient::GetModule<FriendsModule>().SendFriendRequest(_message.From),
+              TextAbout("chat_friend_asked", WordsOf(_message)->Name))
       .Detach();
 }
 void MessageItemController::AddBlacklist() {
-  ChatDialog::New<Blacklist::UI::AddBlacklistDialogController>().Show({m_Message.From, WordsOf(m_Message)->Name});
+  ChatDialog::New<Blacklist::UI::AddBlacklistDialogController>().Show({_message.From, WordsOf(_message)->Name});
 }
 void MessageItemController::RemoveBlacklist() {
-  TellFailure(ChatClient::GetModule<BlacklistModule>().RemoveBlacklist(m_Message.From)).Detach();
+  TellFailure(ChatClient::GetModule<BlacklistModule>().RemoveBlacklist(_message.From)).Detach();
 }
-void MessageItemController::Report() { ChatDialog::New<ReportDialogController>().Show(m_Message); }
+void MessageItemController::Report() { ChatDialog::New<ReportDialogController>().Show(_message); }
 void MessageItemController::KickUser() {
-  AskAbout("chat_kick_question", WordsOf(m_Message)->Name, [player = m_Message.From, room = m_Message.To] {
+  AskAbout("chat_kick_question", WordsOf(_message)->Name, [player = _message.From, room = _message.To] {
     TellFailure(ChatClient::GetModule<ChatModule>().KickUser(player, room)).Detach();
   });
 }
 void MessageItemController::ExcludeClanMember() {
-  AskAbout("clans_exclude_question", WordsOf(m_Message)->Name, [player = m_Message.From] {
+  AskAbout("clans_exclude_question", WordsOf(_message)->Name, [player = _message.From] {
     if (ClanManager* clans = ClanManager::Instance()) clans->ExcludeMember(player);
   });
 }

@@ -33,7 +33,7 @@ class MessageItemController : public ChatLine {  // in the window
   CLASS(MessageItemController, ChatLine)
  public:
   void SetMessage(const ChatEntry& chatMessage, engine::ui::Tint containerColor);
-  const ChatEntry& ChatMessage() const { return m_Message; }
+  const ChatEntry& ChatMessage() const { return _message; }
 
   void ShowMenu();
   void AddFriend();
@@ -45,7 +45,7 @@ class MessageItemController : public ChatLine {  // in the window
 
  private:
   engine::Ref<engine::SceneObject> menuTarget, selectionOutline;
-  ChatEntry m_Message;
+  ChatEntry _message;
   bool _isMenuEnabled = false;
 };
 
