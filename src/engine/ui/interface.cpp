@@ -1,8 +1,10 @@
 #include "engine/ui/interface.h"
 
+#include <algorithm>
 #include <bit>
 #include <cmath>
 #include <fstream>
+#include <functional>
 #include <limits>
 #include <sstream>
 #include <unordered_map>
@@ -158,13 +160,23 @@ static bool MayBeSeen(const Mat4& toClip, const Vec2& pixels) {
 
 void DrawWorldCanvases(const Mat4& viewProjection) {
   if (!device.Ready()) return;
+  struct Seen {
+    float Distance;
+    Canvas* Sign;
+    Mat4 ToClip;
+  };
+  std::vector<Seen> seen;
   for (auto& canvas : std::vector(events.Canvases())) {
     if (!canvas || !canvas->Running() || !canvas->InWorld()) continue;
     if (canvas->MeshVersion() == 0) canvas->Paint();  // most come with their scene: while that is still covered
     const Mat4 toClip = viewProjection * canvas->WorldMatrix();
-    if (MayBeSeen(toClip, canvas->Size() * canvas->Scale()))
-      Drawer().Draw(*canvas, toClip, {.Blend = Blend::Premultiplied, .DepthTest = true});
+    const Vec2 pixels = canvas->Size() * canvas->Scale();
+    if (MayBeSeen(toClip, pixels))
+      seen.push_back({(toClip * Vec4{pixels.x / 2, pixels.y / 2, 0, 1}).w, canvas.get(), toClip});
   }
+  std::ranges::stable_sort(seen, std::greater(), &Seen::Distance);  // the near ones hide what is behind them
+  for (const Seen& each : seen)
+    Drawer().Draw(*each.Sign, each.ToClip, {.Blend = Blend::Premultiplied, .DepthTest = true});
 }
 
 }  // namespace engine::ui

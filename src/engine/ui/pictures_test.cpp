@@ -56,7 +56,9 @@ TEST_CASE("a panel in the world is drawn while any of it is in sight") {
   ui::Stage stage;
   REQUIRE(StartOffscreen(1280, 720));
   content.AddFile("sign.json", R"({ "test/sign": { "object": null, "Canvas": { "world": true, "worldSize": [400, 100] },
-    "children": [ { "row": 0, "face": "plate", "at": "center", "width": 400, "height": 100 } ] } })");
+    "children": [ { "row": 0, "face": "board", "at": "center", "width": 400, "height": 100 } ] },
+    "test/far sign": { "object": null, "Canvas": { "world": true, "worldSize": [400, 100] },
+    "children": [ { "row": 0, "face": "main", "at": "center", "width": 400, "height": 100 } ] } })");
   SceneObject& sign = *content.New("test/sign");
   const Mat4 view = Mat4::Perspective(90, 1, 0.1f, 100);
   for (auto [place, draws] :
@@ -67,5 +69,20 @@ TEST_CASE("a panel in the world is drawn while any of it is in sight") {
     ui::DrawWorldCanvases(view);
     CHECK(device.Statistics.Draws == draws);
   }
-  world.Destroy(&sign);
+
+  // A sign that stands farther away, but came later, doesn't cover it.
+  sign.SetPosition({0, 0, 3});
+  auto middle = [&] {
+    RenderTarget& screen = device.Screen();
+    screen.Clear({0, 0, 1, 1});
+    ui::DrawWorldCanvases(view);
+    return screen.Read().Pixel(640, 360);
+  };
+  const Color near = middle();
+  SceneObject& far = *content.New("test/far sign");
+  far.SetPosition({0, 0, 5});
+  CHECK(middle() == near);
+  sign.SetActive(false);
+  CHECK(middle() != near);
+  for (SceneObject* each : {&sign, &far}) world.Destroy(each);
 }
