@@ -328,6 +328,8 @@ engine::Task<void> InteractiveActivityZoneRace::StartCountdown(engine::CancelTok
       OnReady();
     }
     co_await engine::NextFrame(token);
+    UpdateZoneState();  // who leaves the room, or exchanges his car, never drives out
+    if (token.Cancelled()) co_return;
     second += engine::loop.Time.UnscaledDelta;
     total += engine::loop.Time.UnscaledDelta;
     _visual->SetProgress(total / float(countdown));

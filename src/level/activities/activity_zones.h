@@ -150,6 +150,7 @@ class InteractiveActivityZoneRace : public InteractiveActivityZoneBase {
   engine::Event<int> OnCount;  // the seconds left; 0: go; -1: nobody waits
   RaceZoneState State() const { return _currentState; }
   const std::vector<engine::Ref<Vehicle>>& Started() const { return m_Started; }
+  bool IsPlayerInside() const { return bool(_playerVehicle); }
   int Timer() const { return m_Timer; }
   void UpdateZoneState();
 

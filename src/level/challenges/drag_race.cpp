@@ -19,8 +19,13 @@ void DragRace::OnStart() {
   zone.OnCount.Add(this, [](int seconds) {
     if (auto* light = Props::DragController::Instance()) light->Show(seconds);
   });
-  zone.OnReady.Add(this, [this] { Prepare(m_Race.Restart(LifeToken())).Detach(); });
-  zone.OnGo.Add(this, [this] { Run(m_Race.Restart(LifeToken())).Detach(); });
+  // Others may start while he still drives.
+  zone.OnReady.Add(this, [this, &zone] {
+    if (zone.IsPlayerInside()) Prepare(m_Race.Restart(LifeToken())).Detach();
+  });
+  zone.OnGo.Add(this, [this, &zone] {
+    if (zone.IsPlayerInside()) Run(m_Race.Restart(LifeToken())).Detach();
+  });
 }
 
 engine::Task<void> DragRace::Prepare(engine::CancelToken token) {

@@ -110,14 +110,20 @@ TEST_CASE("on the strip the drivers' own machines say who was faster, whatever i
   };
   TownInRoom town;
   town.Network.Delay = 0.1;
-  auto& his = town.AddDriver("ben", {101, 0.3f, 318});
-  auto isSeenAt = [&](float x) {
-    NetworkStream sent(true), received(false);
-    sent.WriteNext(0.f, 0.f, 0.f, false, false, uint8_t(0), 0.f, engine::Vec3{x, 0.3f, 318}, engine::Quat(),
-                   engine::Vec3(), false);
-    received.Deserialize(sent.Serialize());
-    his.GetSyncComponent<MultiplayerVehicleControlSync>()->Serialize(received);
+  // Away from the ring: in this one world also stand the copies that they have of each other.
+  auto &his = town.AddDriver("ben", {50, 0.3f, 318}), &cleo = town.AddDriver("cleo", {60, 0.3f, 318});
+  auto& dora = town.AddDriver("dora", {60, 0.3f, 312});
+  auto areSeenAt = [](float x, std::initializer_list<MultiplayerVehicleView*> drivers) {
+    for (float z = 318; auto* driver : drivers) {
+      NetworkStream sent(true), received(false);
+      sent.WriteNext(0.f, 0.f, 0.f, false, false, uint8_t(0), 0.f, engine::Vec3{x, 0.3f, z}, engine::Quat(),
+                     engine::Vec3(), false);
+      received.Deserialize(sent.Serialize());
+      driver->GetSyncComponent<MultiplayerVehicleControlSync>()->Serialize(received);
+      z -= 6;
+    }
   };
+  auto isSeenAt = [&](float x) { areSeenAt(x, {&his}); };
   auto reads = [](const char* term) {
     return std::ranges::any_of(engine::world.FindAll<engine::ui::Text>(),
                                [&](engine::ui::Text* text) { return text->Shown() == engine::Translate(term); });
@@ -132,19 +138,38 @@ TEST_CASE("on the strip the drivers' own machines say who was faster, whatever i
     REQUIRE(town.StepUntil([&] { return hasBegun; }, 8));
     const double start = engine::loop.Time.Game;
     float own = race.Own, seen = race.Seen, said = race.Said;
+    bool isOnTheWay = false;
     town.StepUntil(
         [&] {
           const float now = float(engine::loop.Time.Game - start);
           if (now > own) town.Level->VehicleMoveTo({250, 0.3f, 312}, {}), own = 99;
           if (now > seen) isSeenAt(250), seen = 99;
+          if (now > 0.5f && !std::exchange(isOnTheWay, true)) {
+            town.Level->VehicleMoveTo({150, 0.3f, 312}, {});
+            isSeenAt(150);
+            areSeenAt(101, {&cleo, &dora});  // who start while these two still drive
+          }
           if (now > said) his.GetSyncComponent<MultiplayerVehicleRaceSync>()->RpcRaceTime(race.Said), said = 99;
           return reads("level_race_won") || reads("level_race_lost");
         },
         20);
     CHECK(reads(race.Result));
     isSeenAt(250);
+    areSeenAt(60, {&cleo, &dora});
     REQUIRE(town.StepUntil([&] { return !reads(race.Result); }));
   }
+}
+
+TEST_CASE("whoever leaves the room out of the strip's ring ends the countdown") {
+  using Kelto::InteractiveActivitySystem::InteractiveActivityZoneRace;
+  TownInRoom town;
+  town.AddDriver("ben", {101, 0.3f, 318});
+  town.Level->VehicleMoveTo({101, 0.3f, 312}, engine::Quat::Euler(0, 90, 0));
+  auto& ring = *engine::world.FindFirst<InteractiveActivityZoneRace>();
+  REQUIRE(town.StepUntil([&] { return ring.State() == InteractiveActivityZoneRace::RaceZoneState::Countdown; }));
+  town.Result(town.Players[1]->Net.LeaveRoomAsync());
+  REQUIRE(town.StepUntil([&] { return ring.State() == InteractiveActivityZoneRace::RaceZoneState::Idle; }));
+  CHECK(ring.Started().empty());
 }
 
 TEST_CASE(
