@@ -72,20 +72,17 @@ void InteractiveActivityManager::OnUpdate() {
   _tempDeltaForSave = 0;
 }
 
-bool InteractiveActivityManager::DecreaseCooldowns(int64_t seconds) {
-  bool ended = false;
+void InteractiveActivityManager::DecreaseCooldowns(int64_t seconds) {
   for (size_t i = _cooldowns.size(); i-- > 0;) {
     ActivityCooldown& cooldown = _cooldowns[i];
     cooldown.remainedTime = std::max<int64_t>(0, cooldown.remainedTime - seconds);
     ActivityCooldown now = cooldown;
     if (now.remainedTime == 0) {
       _cooldowns.erase(_cooldowns.begin() + std::ptrdiff_t(i));
-      ended = true;
+      m_NeedSave = true;  // while it runs, the save needn't follow: it tells when it was written
     }
-    m_NeedSave = true;
     OnUpdateCooldown(now.activityID, now.remainedTime);
   }
-  return ended;
 }
 
 void InteractiveActivityManager::AddCooldown(const std::string& activityID, int64_t seconds) {

@@ -36,7 +36,7 @@ class InteractiveActivityManager : public engine::Component, public Drav::IIniti
   bool HasCooldown(const std::string& activityID) const { return GetCooldownRemainedTime(activityID) > 0; }
   int64_t GetCooldownRemainedTime(const std::string& activityID) const;
   const ActivityCooldown* FindCooldown(const std::string& activityID) const;
-  bool DecreaseCooldowns(int64_t seconds);  // true: one of them ended
+  void DecreaseCooldowns(int64_t seconds);
   void SaveData();
   void LoadData();
 
