@@ -15,14 +15,15 @@ using ServerState = Server::GameEvents::State;
 
 // A room with short events of one kind, and players who want to take part.
 struct EventPlay : Playground {
-  explicit EventPlay(std::string kind, std::initializer_list<const char*> names = {"anna", "ben"}, int atLeast = 2) {
+  explicit EventPlay(std::string kind, std::initializer_list<const char*> names = {"anna", "ben"}, int atLeast = 2,
+                     int seconds = 6) {
     Server->CreateRoomEvents = Server::GameEvents::TimedEventsOf(*Server);
     Server->EventLimits = {true, 400, 300, 200, 100, 3, 1, {}, {}};
     RoomOptions options = Room("room");
     options.EventSystemSetup = {true, 400, 300, 200, 9999, 3, 1, {}, {}};
     for (const EventSetup& each : Const::DEFAULT_SETUP().Events)
       options.EventSystemSetup.Events.push_back(
-          {each.UnqueEventId, kind.find(each.UnqueEventId) != kind.npos, 2, 6, atLeast});
+          {each.UnqueEventId, kind.find(each.UnqueEventId) != kind.npos, 2, seconds, atLeast});
     options.EventSystemSetup.Playload[Const::RC_KEY_GE_EVENT_COURIER_POINTS_PER_DELIVERY] = "not a number";
     for (const char* name : names) {
       Player& player = AddInLobby(name);
@@ -235,16 +236,28 @@ TEST_CASE("nobody is alone in an event in which he would have to ram others") {
     REQUIRE(play.Reach(ServerState::Start));
     CHECK(play.Events().CurrentEventId() != "mcr");
   }
-  SUBCASE("since the others left in the middle of it, which ends and pays what he has") {
+  SUBCASE("since the others left in the middle of it: it waits for a broken line, then ends and pays what he has") {
     engine::localization.Load("content/texts");
-    EventPlay play("mcr");
+    EventPlay play("mcr", {"anna", "ben"}, 2, 100);
     auto& anna = play.Players[0]->Net;
     bool isTold = false;
     anna.ClientRoomEvents.OnNotification.Add([&](const std::string&, const std::string&) { isTold = true; });
     REQUIRE(play.Reach(ServerState::Gameplay));
     play.Report(0, Points(50));
-    play.Players[1]->Net.GameEventsUnregisterPlayerAsMember();
-    CHECK(play.EndsEarly());
+    play.Report(1, Points(20));
+    auto& ben = *play.Players[1];
+    for (int absence = 0; absence < 2; ++absence) {
+      play.Result(ben.Net.LeaveRoomAsync());
+      play.Step(20);
+      REQUIRE(play.Enter(ben, "room"));
+      ben.Net.GameEventsRegisterPlayerAsMember();
+      play.Step(2);
+      REQUIRE(play.Events().CurrentStateEnum == ServerState::Gameplay);
+      CHECK(play.Member(1).IsAlive);
+      CHECK(play.Member(1).ScoreValue == 20);
+    }
+    play.Result(ben.Net.LeaveRoomAsync());
+    CHECK(play.StepUntil([&] { return play.Events().CurrentStateEnum != ServerState::Gameplay; }, 35));
     CHECK(play.StepUntil([&] { return isTold && !anna.ClientGameEvents.Unpaid.empty(); }));
     CHECK(anna.ClientGameEvents.Unpaid.at(0).Value == 400);
   }

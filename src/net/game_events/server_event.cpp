@@ -45,8 +45,15 @@ void ServerBaseEvent::Initialize() {
 }
 
 void ServerBaseEvent::CalculateTimer() {
+  constexpr int patience = 30;  // seconds in which a broken line may come back
   if (!SecondPassed(m_TimerOneSecond, Context.DeltaTime)) return;
   SpendRemainingTime();
+  m_SecondsWithTooFew = Playing() < MinPlaying() ? m_SecondsWithTooFew + 1 : 0;
+  if (m_SecondsWithTooFew >= patience) {
+    IsFinished = true;
+    for (const EventMemberServer& left : m_SortedMembers)
+      if (left.IsAlive) Context.SendNotification(left, TextType::NotEnoughPlayers);
+  }
   if (EventRemainingTime < 1) IsFinished = true;
 }
 void ServerBaseEvent::SpendRemainingTime() {
@@ -86,13 +93,12 @@ void ServerBaseEvent::SetAliveMember(std::string_view userId, bool isAlive) {
   EventMemberServer* member = TryGetMemberById(userId);
   if (!member) return;
   member->IsAlive = isAlive;
-  const auto playing = std::ranges::count_if(m_SortedMembers, &EventMemberServer::IsAlive);
-  if (IsRunning() && playing < MinPlaying()) {
-    IsFinished = true;
-    for (const EventMemberServer& left : m_SortedMembers)
-      if (left.IsAlive) Context.SendNotification(left, TextType::NotEnoughPlayers);
-  }
+  if (IsRunning() && Playing() == 0) IsFinished = true;
   CalculateRewardMembers();
+}
+
+int ServerBaseEvent::Playing() const {
+  return int(std::ranges::count_if(m_SortedMembers, &EventMemberServer::IsAlive));
 }
 
 void ServerBaseEvent::TakeBack(const PlayerServerView& player) {

@@ -59,7 +59,7 @@ class ServerBaseEvent : public Common::GameEvents::IEvent {
  public:
   explicit ServerBaseEvent(EventManager& context) : Context(context) {}
   const EventSetup& Setup() const;              // the room's for this kind, or else the built-in one
-  virtual int MinPlaying() const { return 1; }  // with fewer it ends
+  virtual int MinPlaying() const { return 1; }  // with fewer it soon ends
   int MinPlayers() const { return std::max(MinPlaying(), Setup().MinPlayersForLaunch); }
   int DurationPreparation() const { return Setup().DurationPreparation; }
   int EventDuration() const { return Setup().DurationGameplay; }
@@ -94,6 +94,7 @@ class ServerBaseEvent : public Common::GameEvents::IEvent {
   virtual std::unique_ptr<IEventRewardCalculator> CreateRewardCalculator() const;
 
  private:
+  int Playing() const;
   void CalculateTimer();
   void SpendRemainingTime();
   void SortMembers();
@@ -101,6 +102,7 @@ class ServerBaseEvent : public Common::GameEvents::IEvent {
 
   std::unique_ptr<IEventRewardCalculator> m_RewardCalculator;
   float m_TimerOneSecond = 0;
+  int m_SecondsWithTooFew = 0;
   std::vector<EventMemberServer> m_SortedMembers;
 };
 
