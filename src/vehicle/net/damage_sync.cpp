@@ -6,6 +6,7 @@
 #include "vehicle/fuel.h"
 #include "vehicle_sim/package_helpers.h"
 #include "vehicle_sim/vehicle_damage_controller.h"
+#include "vehicle_sim/wheel.h"
 
 namespace Multiplayer::Gameplay {
 
@@ -61,17 +62,21 @@ void WriteDamage(const Vehicle* vehicle, Drav::Multiplayer::Hashtables::Property
   properties[Keys::TRANSFER_DATA_VEHICLE_DEAD_PARTS] = dead;
 }
 
+static constexpr double s_Patience = 3;  // seconds: all his properties travel each time
+
 void MultiplayerVehicleDamageSync::DamageChanged() {
-  constexpr double patience = 3;  // seconds: all his properties travel each time
-  if (m_WriteAt < 0) m_WriteAt = engine::loop.Time.Game + patience;
+  if (m_WriteAt < 0) m_WriteAt = engine::loop.Time.Game + s_Patience;
 }
 
 void MultiplayerVehicleDamageSync::OnUpdate() {
   m_DamageBatching.Update(engine::loop.Time.Game);
-  if (m_WriteAt < 0 || engine::loop.Time.Game < m_WriteAt) return;
+  if (m_WriteAt >= 0 && engine::loop.Time.Game >= m_WriteAt) TellLaterCopies(Vehicle.get());
+}
+
+void MultiplayerVehicleDamageSync::TellLaterCopies(const Gameplay::Vehicle* car) {
   m_WriteAt = -1;
   Drav::Multiplayer::Hashtables::PropertyMap properties;
-  WriteDamage(Vehicle.get(), properties);
+  WriteDamage(car, properties);
   OwnerProperties().SetProperties(properties);
 }
 
@@ -93,8 +98,7 @@ void MultiplayerVehicleDamageSync::InitAsPlayer() {
   });
   m_CarListeners += controller->OnRestore.Add(this, [this](bool smooth, bool move, bool engineFuel, bool nitroFuel) {
     m_DamageBatching.Clear();
-    m_WriteAt = -1;  // it takes a moment
-    DamageChanged();
+    TellLaterCopies(nullptr);  // before the car has come to look so, which takes a moment
     CallOthers("SyncRestoreDamage", {smooth, move, engineFuel, nitroFuel});
   });
   auto tell = [this](engine::Event<>& event, const char* call, int32_t place) {
@@ -120,16 +124,29 @@ void MultiplayerVehicleDamageSync::InitAsPlayer() {
 engine::Task<void> MultiplayerVehicleDamageSync::ShowDamage(engine::Ref<Gameplay::Vehicle> copy) {
   co_await engine::NextFrame(LifeToken());  // then its panels can hang
   if (!copy || Vehicle != copy) co_return;
-  auto places = [this](std::string_view key) { return OwnerProperties().GetPropertyOr<std::vector<int32_t>>(key); };
   for (const auto& hit : OwnerProperties().GetPropertyOr<std::vector<DamageData>>(Keys::TRANSFER_DATA_VEHICLE_HITS))
     Show(hit);
+  ShowLostParts();
+  co_await engine::Delay(s_Patience + 1, engine::Clock::Game, LifeToken());
+  if (copy && Vehicle == copy) ShowLostParts();  // also what fell off just before somebody came
+}
+
+// What fell off before this copy was made lies wherever that was.
+void MultiplayerVehicleDamageSync::ShowLostParts() {
+  using Drav::ScenodeExtension;
+  auto places = [this](std::string_view key) { return OwnerProperties().GetPropertyOr<std::vector<int32_t>>(key); };
   for (int32_t place : places(Keys::TRANSFER_DATA_VEHICLE_LOOSE_PANELS)) RPCSendLoseObject(place);
   for (int32_t place : places(Keys::TRANSFER_DATA_VEHICLE_LOST_PANELS))
-    if (auto* panel = PanelOfCopy(place)) {
+    if (auto* panel = PanelOfCopy(place); panel && !panel->IsDetached()) {
       panel->OnJointBreak();
-      Drav::ScenodeExtension::Disable(&panel->Object());  // it lies wherever that was
+      ScenodeExtension::Disable(&panel->Object());
     }
-  for (int32_t place : places(Keys::TRANSFER_DATA_VEHICLE_DEAD_PARTS)) RPCSendDeathObject(place);
+  for (int32_t place : places(Keys::TRANSFER_DATA_VEHICLE_DEAD_PARTS))
+    if (auto* part = PartOfCopy(place); part && !part->IsDead()) {
+      part->Kill();
+      if (auto* wheel = dynamic_cast<Kiv::Wheel*>(part); wheel && wheel->WheelView)
+        ScenodeExtension::Disable(wheel->WheelView.get());
+    }
 }
 
 Kiv::VehicleDamageController* MultiplayerVehicleDamageSync::CopyToDamage() const {
@@ -160,6 +177,11 @@ Kiv::DetachableObject* MultiplayerVehicleDamageSync::PanelOfCopy(int32_t place) 
   auto* controller = CopyToDamage();
   return controller ? Kiv::TransformExtensions::GetSafe(controller->DetachableObjects(), place).get() : nullptr;
 }
+Kiv::DamageableObject* MultiplayerVehicleDamageSync::PartOfCopy(int32_t place) const {
+  auto* controller = CopyToDamage();
+  return controller ? Kiv::TransformExtensions::GetSafe(controller->DamageableObjects(), place).DamageableObject.get()
+                    : nullptr;
+}
 void MultiplayerVehicleDamageSync::RPCSendLoseObject(int32_t index) {
   if (auto* panel = PanelOfCopy(index)) panel->SetAsLoose();
 }
@@ -167,10 +189,7 @@ void MultiplayerVehicleDamageSync::RPCSendDetachObject(int32_t index) {
   if (auto* panel = PanelOfCopy(index)) panel->OnJointBreak();
 }
 void MultiplayerVehicleDamageSync::RPCSendDeathObject(int32_t index) {
-  auto* controller = CopyToDamage();
-  if (!controller) return;
-  if (auto part = Kiv::TransformExtensions::GetSafe(controller->DamageableObjects(), index).DamageableObject)
-    part->Kill();
+  if (auto* part = PartOfCopy(index)) part->Kill();
 }
 
 void MultiplayerVehicleDamageSync::SyncRestoreDamage(bool smoothMeshRestore, bool moveCarWhileRestoring,

@@ -48,10 +48,13 @@ class MultiplayerVehicleDamageSync : public BaseVehicleMultiplayerComponent {
 
  private:
   void DamageChanged();
+  void TellLaterCopies(const Gameplay::Vehicle* car);                  // none: it is whole
   engine::Task<void> ShowDamage(engine::Ref<Gameplay::Vehicle> copy);  // that its car had before it was made
+  void ShowLostParts();
   void Show(const Kiv::DamageData& hit);
   Kiv::VehicleDamageController* CopyToDamage() const;  // none on the owner's device
   Kiv::DetachableObject* PanelOfCopy(int32_t place) const;
+  Kiv::DamageableObject* PartOfCopy(int32_t place) const;
   VehicleDamageBatching m_DamageBatching{5, 0.5f};
   double m_WriteAt = -1;                                      // game time; below 0: his properties tell all
   Drav::Multiplayer::Common::Allowance m_HitsToShow{40, 20};  // bending a body is dear; an owner sends half of this
