@@ -138,6 +138,8 @@ engine::Task<void> VehicleMapObject::Initialize(engine::Ref<Drav::VehicleManagme
 void VehicleMapObject::OnDestroy() { LeaveMap(*this, true); }
 
 void MultiplayerVehicleMapObject::InitOnce() {
+  m_Owner = RoomView->Owner();
+  m_Id = m_Owner->UserId;
   m_Lights =
       VehicleView ? VehicleView->GetSyncComponent<::Multiplayer::Gameplay::MultiplayerVehicleLightSync>() : nullptr;
   if (MinimapControler::Instance()) RegisterAsync();
@@ -147,10 +149,6 @@ engine::Task<void> MultiplayerVehicleMapObject::RegisterAsync() {
   auto* map = MinimapControler::Instance();
   m_Icon = IsMine ? map->LocalPlayerIcon : map->OtherPlayerIcon;
   map->Register(*this, IsMine);
-}
-void MultiplayerVehicleMapObject::SetIdentity() {
-  m_Id = RoomView->Owner()->UserId;
-  m_Name = RoomView->Owner()->Name;
 }
 void MultiplayerVehicleMapObject::OnDestroy() { LeaveMap(*this, IsMine); }
 

@@ -138,7 +138,7 @@ class MultiplayerVehicleMapObject : public ::Multiplayer::Gameplay::BaseVehicleM
 
   engine::Pose Pose() const override;
   engine::ui::Picture MapIcon() const override { return m_Icon; }
-  std::string Name() const override { return m_Name; }
+  std::string Name() const override { return m_Owner->Name; }
   std::string UniqueIdentifier() const override { return m_Id; }
   engine::Color IconColor() const override;
   int Priority() const override;
@@ -159,16 +159,14 @@ class MultiplayerVehicleMapObject : public ::Multiplayer::Gameplay::BaseVehicleM
 
  protected:
   void InitOnce() override;
-  void InitAsPlayer() override { SetIdentity(); }
-  void InitAsClone() override { SetIdentity(); }
   void OnDestroy() override;
 
  private:
   engine::Task<void> RegisterAsync();
-  void SetIdentity();
+  ::Multiplayer::Gameplay::PlayerPointer m_Owner;
   engine::Ref<::Multiplayer::Gameplay::MultiplayerVehicleLightSync> m_Lights;
   engine::ui::Picture m_Icon;
-  std::string m_Name, m_Id;
+  std::string m_Id;
   bool CanRotate = true, m_CanFlip = false, m_AddRadarRotation = false, m_StickToEdge = false;
 };
 
