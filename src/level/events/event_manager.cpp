@@ -115,7 +115,12 @@ bool EventManager::ShowsWay() const {
   return routes &&
          std::ranges::any_of(m_Destinations, [&](const auto& known) { return routes->HasDestination(known.first); });
 }
+void EventManager::Invite() {
+  TakePart(true);
+  m_HasAgreed = false;
+}
 void EventManager::TakePart(bool takesPart) {
+  m_HasAgreed = takesPart;
   if (std::exchange(m_TakesPart, takesPart) == takesPart) return;
   if (m_CachedGameplayPanel) m_CachedGameplayPanel->UpdateVisble();
   auto* routes = EntryPoint::Get<MinimapNavigationControler>();
@@ -261,10 +266,13 @@ void EventManager::GetStartedInfoPanel(bool asked) {
   panel.SetInfoEvent(
       Translate("key_event_started") + "!", CurrentEvent ? CurrentEvent->Introduction() : "",
       Translate("key_complete_event_conditions_and_get_cash") + " " + GameConstants::Glyk_TAG_EMOJI_MONEY,
-      Translate("key_participate"), ReleaseAfterAd(panel, "event_start_info_panel"));
-  panel.AddDeclineCallback([this, asked] {
+      Translate("key_participate"), [this, release = ReleaseAfterAd(panel, "event_start_info_panel")] {
+        TakePart(true);
+        release();
+      });
+  panel.AddDeclineCallback([this] {
     ReleaseStartedInfoPanel();
-    if (!asked) TakePart(false);  // else he has only read the rules again
+    if (!m_HasAgreed) TakePart(false);  // else he has only read the rules again
   });
 }
 

@@ -53,6 +53,7 @@ class EventManager : public engine::Component,
                                 int priority = 1);  // above the player's own route
   // Who doesn't gets back his own tasks and lines, until he scores or carries something after all.
   void TakePart(bool takesPart);
+  void Invite();  // he sees all of the event, and may still decline
   void ClearNavigationDestination(std::string_view uniqueID);
   bool ShowsWay() const;                              // to any of these destinations
   EventMinimapAgent& GetMinimapAgent(bool preSetup);  // preSetup: a blue dot that is called a target
@@ -126,7 +127,7 @@ class EventManager : public engine::Component,
   StateEnd m_End;
   engine::CancelSource m_EndStateDisplay;
   std::string m_UserId;
-  bool m_TakesPart = true;
+  bool m_TakesPart = true, m_HasAgreed = false;
 };
 
 }  // namespace Drav::Multiplayer::Client::GameEvents

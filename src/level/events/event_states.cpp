@@ -42,7 +42,7 @@ void StateGameplay::Enter() {
     Context->SetCurrentEvent(EventProvider::Provide(sync.UniqueEventId));
   if (!Context->CurrentEvent) return;
 
-  Context->TakePart(true);
+  Context->Invite();
   GameplayPanel = Context->GetGameplayPanel();
   Context->ReleaseStartedInfoPanel();
   Context->ReleaseEndedInfoPanel();

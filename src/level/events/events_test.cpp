@@ -279,7 +279,9 @@ TEST_CASE("the panels follow an event from its announcement to its reward, and h
   town.Skip(ServerState::Gameplay);
   town.Step(Const::DURATION_SHOW_UI_END_PANEL + 1);
   CHECK(shows("0110"));
-  decline();
+  escape(started);
+  press(score);
+  decline();                // he had only put off his answer
   CHECK(open() == "0000");  // until he scores after all
 
   // Premium doubles what the server grants.
