@@ -44,6 +44,12 @@ SceneObject* HitByPress(int pointer, Vec2 screen, Canvas** on = nullptr) {
   return pointer > 0 || input.MouseIsFinger ? HitByFinger(screen, on) : events.HitAt(screen, on);
 }
 
+// A press that isn't meant leaves no trace: the next one is no second half of it.
+bool IsMeant(const SceneObject& pressed, double begun) {
+  auto* meaning = pressed.GetInParents<Meaning>();
+  return !meaning || meaning->WasSeen(begun);
+}
+
 }  // namespace
 
 void EventSystem::Add(Canvas& canvas) {
@@ -86,10 +92,10 @@ Button* KeyArea::MainButton() const {
 void EventSystem::EnterArea(KeyArea& area) {
   LeaveArea(area);
   m_Areas.emplace_back(&area);
-  if (Owner() == &area) m_OwnerSince = loop.Time.Real;
+  if (Owner() == &area) m_CameUp = loop.Time.Real;
 }
 void EventSystem::LeaveArea(KeyArea& area) {
-  if (Owner() == &area) m_OwnerSince = loop.Time.Real;  // the next one's turn
+  if (Owner() == &area) m_WentAway = loop.Time.Real;  // the next one's turn
   std::erase_if(m_Areas, [&](auto& known) { return !known || known == &area; });
   if (m_Selected && IsBelow(m_Selected.get(), area.Object())) Select(nullptr);
 }
@@ -109,14 +115,14 @@ KeyArea* EventSystem::Owner() const {
   return top;
 }
 void EventSystem::PressByKey(Button& button, const KeyEvent& by) {
-  if (by.Repeat) return;
   const double now = loop.Time.Real;
+  if (by.Repeat || !IsMeant(button.Object(), now)) return;
   const bool again = now - std::exchange(m_LastKeyPress, now) < DoubleClick;
   if (!again) m_PressedByKey = button;
-  auto* meaning = button.Get<Meaning>();
-  if (meaning) meaning->BeginPress();
-  const bool isSeen =
-      (m_Selected == &button.Object() || now - m_OwnerSince >= SecondsToSee) && (!meaning || meaning->IsMeant());
+  // A card that has come up changes only what its own keys do.
+  KeyArea* owner = Owner();
+  const double since = owner && owner->IsMainKey(by.Key) ? std::max(m_CameUp, m_WentAway) : m_WentAway;
+  const bool isSeen = m_Selected == &button.Object() || now - since >= SecondsToSee;
   if (isSeen && m_PressedByKey == &button && !(again && button.IgnoresDoubleClick())) button.Press();
 }
 bool EventSystem::IsCovered(const SceneObject& object) const {
@@ -132,7 +138,7 @@ void EventSystem::Reset() {
   m_Areas.clear();
   m_Pointers = {};
   m_Selected = nullptr;
-  m_OwnerSince = m_LastKeyPress = -1;
+  m_CameUp = m_WentAway = m_LastKeyPress = -1;
 }
 
 SceneObject* EventSystem::HitAt(Vec2 screen, Canvas** on) const {
@@ -233,6 +239,7 @@ void EventSystem::Press(int id, int button) {
   SceneObject* hit = HitByPress(id, pointer.Screen, &canvas);
   Hover(id, hit, canvas);
   pointer.Held = true;
+  pointer.PressedAt = loop.Time.Real;
   pointer.Moved = 0;
   pointer.Dragging = false;
   pointer.Dragged = nullptr;
@@ -273,6 +280,7 @@ static bool HasButtonBetween(const SceneObject* object, const SceneObject* end) 
 // that is a matter of its own.
 void EventSystem::Click(int id, SceneObject* hit) {
   Pointer& pointer = m_Pointers[size_t(id)];
+  if (!IsMeant(*hit, pointer.PressedAt)) return;
   pointer.LastClick = loop.Time.Real;
   pointer.LastClickAt = pointer.Screen;
   PointerEvent click = Make(PointerEvent::Kind::Click, id, 0);

@@ -121,6 +121,7 @@ class EventSystem {
     Ref<Canvas> On;
     float Moved = 0;
     bool Held = false, Dragging = false;
+    double PressedAt = 0;
     double LastClick = -1;
     Vec2 LastClickAt;
     int Clicks = 0;
@@ -141,7 +142,7 @@ class EventSystem {
 
   std::vector<Ref<Canvas>> m_Canvases;
   std::vector<Ref<KeyArea>> m_Areas;
-  double m_OwnerSince = -1;
+  double m_CameUp = -1, m_WentAway = -1;  // the owner of the keys
   std::array<Pointer, 11> m_Pointers;
   Ref<SceneObject> m_Selected;
   engine::Key m_LastKey = engine::Key::None;

@@ -225,7 +225,9 @@ void List::FillObjects(int count, std::function<void(SceneObject&, int)> show) {
   m_Count = count;
   m_Show = std::move(show);
   m_Heights.resize(size_t(lines), 0);
-  for (Row& row : m_Rows) row.Index = -1;
+  for (Row& row : m_Rows)
+    if (row.Index >= count) row.Index = -1;
+  Refresh();
   if (m_Empty) m_Empty->SetActive(count == 0);
   if (auto* area = Area()) area->Resized();
 }

@@ -6,6 +6,7 @@
 #include "engine/ui/compound_widgets.h"
 #include "engine/ui/fonts.h"
 #include "engine/ui/input_field.h"
+#include "engine/ui/meaning.h"
 #include "engine/ui/scroll.h"
 #include "engine/ui/svg.h"
 #include "engine/ui/testing.h"
@@ -420,6 +421,49 @@ TEST_CASE("whoever clicks or presses a key on and on never answers what comes up
   CHECK(steps == 5);
   stage.Click(middle);
   CHECK(question.Active());
+}
+
+TEST_CASE("a press on what has just changed does nothing, and the next one counts in full") {
+  Stage stage;
+  SceneObject& shop = Make(stage, R"({ "column": 0, "at": "center", "TestRoom": {}, "children": [
+    { "button buy": "=Buy", "click": ["Join", 1], "Button.ignoresDoubleClick": true } ] })");
+  auto& buy = Part<ui::Button>(shop, "buy");
+  const int& bought = shop.Get<ui_test::Room>()->Joined;
+  events.Select(&buy.Object(), true);
+  const std::function<void()> ways[] = {[&] { stage.Press(Key::Return); }, [&] { stage.Click(buy); }};
+  for (auto& press : ways) {
+    stage.Wait(1);
+    const int before = bought;
+    shop.GetOrAdd<ui::Meaning>().Change();
+    stage.Wait(0.2f);
+    press();
+    CHECK(bought == before);
+    stage.Wait(0.4f);
+    press();
+    CHECK(bought == before + 1);
+  }
+}
+
+TEST_CASE("a list that is filled again shows each entry in the row where it stood") {
+  Stage stage;
+  SceneObject& panel = Make(stage, R"({ "list": 1, "at": "top left", "width": 300, "height": 400, "gap": 10, "each": {
+    "row": 0, "TestRow": {}, "face": "row", "height": 60, "children": [ { "text label": "" } ] } })");
+  auto& list = *panel.Get<ui::List>();
+  auto fill = [&](int count, const std::string& word) {
+    list.Fill<Row>(count, [word](Row& row, int i) { row.m_Label->Show(word + std::to_string(i)); });
+    stage.Wait(0.05f);
+  };
+  fill(100, "a");
+  list.ShowRow(12, 0);
+  stage.Wait(0.05f);
+  const SceneObject* row = list.RowOf(12);
+  REQUIRE(row);
+  fill(13, "b");
+  CHECK(list.RowOf(12) == row);
+  CHECK(row->Get<Row>()->m_Label->Shown() == "b12");
+  fill(12, "c");
+  CHECK_FALSE(list.RowOf(12));
+  CHECK(list.RowOf(11)->Get<Row>()->m_Label->Shown() == "c11");
 }
 
 TEST_CASE("a button in a row that is one itself is pressed also right after the row") {

@@ -70,10 +70,8 @@ bool Selectable::OnPointer(const PointerEvent& event) {
 bool Button::OnPointer(const PointerEvent& event) {
   using Kind = PointerEvent::Kind;
   Selectable::OnPointer(event);
-  auto* meaning = Get<Meaning>();
   switch (event.What) {
     case Kind::Down:
-      if (meaning) meaning->BeginPress();
       if (!IsInteractable()) return true;
       m_Held = true;
       Look(Plate::Pressed, true);
@@ -87,7 +85,7 @@ bool Button::OnPointer(const PointerEvent& event) {
       OnUp();
       return event.What == Kind::Up;
     case Kind::Click:
-      if ((event.Clicks == 1 || !m_IgnoresDoubleClick) && (!meaning || meaning->IsMeant())) Press();
+      if (event.Clicks == 1 || !m_IgnoresDoubleClick) Press();
       return true;
     default: return false;  // a list around it wants drags
   }

@@ -110,8 +110,7 @@ void LobbyButtonClose::OnCreate() {
 
 void RoomViewItem::SetData(int sequenceNumber, LobbyRoomManager& roomManager, const RoomInfo& room, bool selected) {
   m_RoomManager = roomManager;
-  if (!m_RoomInfo.Id.empty() && m_RoomInfo.Id != room.Id)  // one above has closed
-    m_ButtonConnectToRoom->Object().GetOrAdd<engine::ui::Meaning>().Change();
+  m_ButtonConnectToRoom->Object().GetOrAdd<engine::ui::Meaning>().StandFor(room.Id);
   m_RoomInfo = room;
   m_TextSequenceNumber->Show(std::to_string(sequenceNumber));
   m_TextName->ShowPlain(room.Name);

@@ -142,6 +142,7 @@ TEST_CASE("the key answers the prompt that the player saw, not the one that come
   trailer.Object().SetPose({135, 0.1f, 244}, east);
   town.Level->VehicleMoveTo({135 + 2.5f - car.TrailerConnectorPosition->LocalPosition().z, 0.3f, 244}, east);
   Frames(1.5f);
+  Hold(Key::F, 0.02f);  // the phone comes up, and has no use for that key
   for (int times = 0; times < 2; ++times) Hold(Key::E, 0.02f);
   CHECK(car.ConnectedTrailer);
   Frames(0.5f);
