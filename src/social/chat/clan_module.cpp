@@ -19,9 +19,12 @@ void ClanModule::OnAttached() {
 }
 void ClanModule::OnDetached() { ChatClient::EventManager.Unsubscribe(this); }
 
-template <class T> static std::vector<T> ReadSorted(const engine::JsonValue& content) {
+template <class T> static std::vector<T> ReadList(const engine::JsonValue& content) {
   if (!content.IsList()) throw std::runtime_error("wanted a list");
-  auto list = ReadContent<std::vector<T>>(content);
+  return ReadContent<std::vector<T>>(content);
+}
+template <class T> static std::vector<T> ReadSorted(const engine::JsonValue& content) {
+  auto list = ReadList<T>(content);
   std::ranges::stable_sort(list, std::greater(), &T::ID);
   return list;
 }
@@ -41,7 +44,7 @@ void ClanModule::OnEvent(const Message& message) {
     m_OutRequests = ReadSorted<JoinRequest>(message.Content);
     OnOutRequestsUpdate(m_OutRequests);
   } else if (message.Type == TypeMessage::CLAN_ADMIN_REQUEST_LIST) {
-    m_IncomingRequests = ReadSorted<JoinRequest>(message.Content);
+    m_IncomingRequests = ReadList<JoinRequest>(message.Content);  // the newest is the last, and moves none of them
     OnIncomingRequestsUpdate(m_IncomingRequests);
   }
 }

@@ -1,5 +1,7 @@
 #include "social/ui/blacklist_panels.h"
 
+#include "engine/ui/meaning.h"
+
 namespace TesselChat::Modules::Friends::UI {
 
 using namespace TesselChat::UI;
@@ -15,6 +17,7 @@ DESCRIBE(BlacklistItemController) {
 DESCRIBE(BlacklistController) {}
 
 void BlacklistItemController::SetItem(const User& user) {
+  Object().GetOrAdd<engine::ui::Meaning>().StandFor(user.ExtID);
   m_ExtId = user.ExtID;
   title->ShowPlain(user.Name);
 }

@@ -1,6 +1,7 @@
 #include "social/ui/friends_panels.h"
 
 #include "engine/text/localization.h"
+#include "engine/ui/meaning.h"
 #include "social/clans/clan_manager.h"
 #include "social/ui/chat_dialogs.h"
 
@@ -94,6 +95,7 @@ void FriendItemController::ShowMenu() {
 }
 
 void FriendRequestItemController::SetRequest(const FriendRequest& request) {
+  Object().GetOrAdd<engine::ui::Meaning>().StandFor(request.ID);
   m_RequestId = request.ID;
   title->Show(DecoratedName(request.FromExtId, request.FromName, request.FromAttributes));
 }
@@ -101,6 +103,7 @@ void FriendRequestItemController::OnAccept() { TellFailure(Friendships().AcceptF
 void FriendRequestItemController::OnDecline() { Friendships().DeclineFriendRequest(m_RequestId).Detach(); }
 
 void MyFriendRequestItemController::SetRequest(const FriendRequest& request) {
+  Object().GetOrAdd<engine::ui::Meaning>().StandFor(request.ID);
   m_RequestId = request.ID;
   title->Show(DecoratedName(request.ToExtId, request.ToName, request.ToAttributes));
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/text/localization.h"
+#include "engine/ui/meaning.h"
 
 namespace Drav::Clans::UI {
 
@@ -106,6 +107,7 @@ void ActionsPanel::Close() {
 // ---- Requests to join ----
 
 void JoinRequestListItem::Initialize(const JoinRequest& request) {
+  Object().GetOrAdd<engine::ui::Meaning>().StandFor(request.ID);
   Request = request;
   m_TextName->ShowPlain(request.FromName);
   SetInteractivity(true);
@@ -126,12 +128,12 @@ void RequestPanel::Setup() {
   Release();
   m_Listening += Manager().OnIncomingRequestsUpdate.Add(this, &RequestPanel::Rebuild);
   Rebuild();
+  m_ScrollRectJoinRequests->ScrollTo({});
 }
 void RequestPanel::Rebuild() {
   const std::vector<JoinRequest>& requests = Manager().IncomingJoinRequests();
   m_Requests->Fill<JoinRequestListItem>(int(requests.size()),
                                         [&](auto& row, int index) { row.Initialize(requests[size_t(index)]); });
-  m_ScrollRectJoinRequests->ScrollTo({});
 }
 void RequestPanel::Close() {
   BasePanel::Close();

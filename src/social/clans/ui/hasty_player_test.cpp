@@ -115,4 +115,48 @@ TEST_CASE("who presses everything of gang and chat twice still leads his gang, w
   }
 }
 
+TEST_CASE("an answer goes to who stood there when the press began, or to nobody") {
+  Leader leader(engine::ui::TestScreen::Desktop());
+  auto answer = [&](const engine::SceneObject& button, auto asking, auto decline) {
+    const engine::Vec2 finger = leader.Stage.MiddleOf(*button.Get<engine::ui::Button>());
+    const size_t before = asking().size();
+    leader.Stage.Down(finger);
+    decline(asking()[0].ID);
+    REQUIRE(leader.StepUntil([&] { return asking().size() == before - 1; }));
+    leader.Stage.Up(finger);
+    leader.Wait(1);
+    CHECK(asking().size() == before - 1);
+    leader.Stage.Click(finger);
+    CHECK(leader.StepUntil([&] { return asking().size() == before - 2; }));
+  };
+
+  auto& gang = *leader.Stage.New("clans/panel")->Get<ClanPanel>();
+  gang.Object().SetActive(false);
+  gang.Open();
+  leader.Wait(0.5f);
+  leader.Stage.Click(*gang.Object().FindChild("buttonRequests")->Get<engine::ui::Button>());
+  leader.Wait(0.5f);
+  answer(
+      *gang.Object().FindChild("buttonAccept"), [&] { return leader.Clans->IncomingJoinRequests(); },
+      [&](const std::string& id) { leader.Clans->DeclineJoinRequest(id); });
+  const std::string first = leader.Clans->IncomingJoinRequests()[0].ID;
+  for (size_t count : {2, 3, 4}) {  // whoever asks next comes after him
+    leader.AddOther();
+    leader.OtherSays(TypeMessage::CLAN_JOIN_REQUEST, Content({{"clanId", leader.Clans->MyClan()->Id}}));
+    REQUIRE(leader.StepUntil([&] { return leader.Clans->IncomingJoinRequests().size() == count; }));
+    CHECK(leader.Clans->IncomingJoinRequests()[0].ID == first);
+  }
+  engine::world.Destroy(&gang.Object());
+
+  engine::SceneObject& chat = *engine::content.New("chat/garage");
+  chat.GetInChildren<ChatPanel>()->Open();
+  chat.GetInChildren<ChatPanel>()->ShowPeople(0);
+  chat.GetInChildren<ChatController>()->SetMinimized(false);
+  leader.Wait(0.7f);
+  auto& friends = TesselChat::ChatClient::GetModule<FriendsModule>();
+  answer(
+      *chat.FindChild("accept"), [&] { return friends.FriendRequests(); },
+      [&](const std::string& id) { friends.DeclineFriendRequest(id).Detach(); });
+}
+
 }  // namespace Drav::Clans::UI
