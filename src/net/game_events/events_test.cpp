@@ -117,18 +117,31 @@ TEST_CASE("packages belong to whoever collects them, and the last one delivered 
   CHECK(play.EndsEarly());
 }
 
-TEST_CASE("play also ends with the last target, and with the last player") {
-  EventPlay play("tch");
-  REQUIRE(play.Reach(ServerState::Gameplay));
+TEST_CASE("play also ends with the last target, and soon after the last player has gone") {
   SUBCASE("target") {
+    EventPlay play("tch");
+    REQUIRE(play.Reach(ServerState::Gameplay));
     for (const EventProp& target : play.Props())
       play.Players[0]->Net.GameEventsSendEventData("tch",
                                                    {{uint8_t(EventClientDataFlags::DestroyProp), target.UniquePropId}});
+    CHECK(play.EndsEarly());
   }
-  SUBCASE("player") {
-    for (auto& player : play.Players) player->Net.GameEventsUnregisterPlayerAsMember();
+  SUBCASE("player, unless his line comes back meanwhile") {
+    EventPlay play("drf", {"anna"}, 1, 100);
+    REQUIRE(play.Reach(ServerState::Gameplay));
+    play.AddInRoom("ben");  // who doesn't take part, and keeps the room
+    play.Report(0, Points(50));
+    Player& anna = *play.Players[0];
+    play.Result(anna.Net.LeaveRoomAsync());
+    play.Step(20);
+    REQUIRE(play.Enter(anna, "room"));
+    anna.Net.GameEventsRegisterPlayerAsMember();
+    play.Step(12);
+    REQUIRE(play.Events().CurrentStateEnum == ServerState::Gameplay);
+    CHECK(play.Member(0).ScoreValue == 50);
+    play.Result(anna.Net.LeaveRoomAsync());
+    CHECK(play.StepUntil([&] { return play.Events().CurrentStateEnum != ServerState::Gameplay; }, 35));
   }
-  CHECK(play.EndsEarly());
 }
 
 TEST_CASE("who comes during the countdown or the play of an event sees one even countdown to the next") {

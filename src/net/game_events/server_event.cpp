@@ -93,7 +93,6 @@ void ServerBaseEvent::SetAliveMember(std::string_view userId, bool isAlive) {
   EventMemberServer* member = TryGetMemberById(userId);
   if (!member) return;
   member->IsAlive = isAlive;
-  if (IsRunning() && Playing() == 0) IsFinished = true;
   CalculateRewardMembers();
 }
 

@@ -141,9 +141,16 @@ void ClanViewPanel::CancelEditing() { SetEditing(false); }
 
 void ClanViewPanel::ApplyEditing() {  // the old text is seen until the server has taken the new one
   const std::string& text = m_InputClanDescription->Value();
-  if (m_IsEditing && m_CurrentClanInfo && text != m_CurrentClanInfo->Description)
-    Manager().UpdateClanDescriptionAsync(text).Detach();
+  const bool isNew = m_IsEditing && m_CurrentClanInfo && text != m_CurrentClanInfo->Description;
   CancelEditing();
+  if (isNew) Describe(m_CurrentClanId, text).Detach();
+}
+engine::Task<void> ClanViewPanel::Describe(std::string clanId, std::string text) {
+  const auto token = LifeToken();
+  if (co_await Manager().UpdateClanDescriptionAsync(text) || token.Cancelled()) co_return;
+  if (m_IsEditing || m_CurrentClanId != clanId) co_return;
+  SetEditing(true);  // with what the server refused, to be mended
+  m_InputClanDescription->SetValue(text);
 }
 
 // ---- Its members ----

@@ -56,6 +56,7 @@ class ClanViewPanel : public BasePanel {  // follows the clan with that id throu
  private:
   void SetEditing(bool editing);
   engine::Task<void> AskToLeave();
+  engine::Task<void> Describe(std::string clanId, std::string text);
 
   engine::Ref<TitlePanel> m_TitlePanel;
   engine::Ref<ActionsPanel> m_ActionsPanel;
