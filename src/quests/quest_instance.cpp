@@ -102,7 +102,9 @@ QuestUpdateResult SingleQuestInstance::Count(int64_t value) {
 }
 
 QuestUpdateResult SingleQuestInstance::PerformMessage(const QuestMessage& message) {
-  if (_status != QuestStatus::Active || !_singleQuestConfig || !_singleQuestConfig->IsMessageValid(message)) return {};
+  if (_status != QuestStatus::Active || !_singleQuestConfig) return {};
+  if (TargetValue() > 0 && _currentValue >= TargetValue()) return Count(_currentValue);  // more was wanted at that time
+  if (!_singleQuestConfig->IsMessageValid(message)) return {};
   const SingleQuestConfig& config = *_singleQuestConfig;
   bool reached = false;
   switch (config.TargetType()) {

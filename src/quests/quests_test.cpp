@@ -114,6 +114,29 @@ TEST_CASE("goals count, cut the surplus and survive a restart, but for what hold
   CHECK(stage.Quests->UsedMessageTypes().empty());
 }
 
+TEST_CASE("who has reached a target before it was lowered is done with the next news, and hears of it") {
+  auto top = [](int target) {
+    return fmt::format(R"("top": {{ "SingleQuestConfig": null, "uniqueID": "top",
+      "messageRule": {{ "receivingType": "OwnsVehiclesTotal" }}, "targetType": "ValueMaximized", "targetValue": {} }})",
+                       target);
+  };
+  std::string save;
+  {
+    QuestStage before(top(5));
+    before.Take("top");
+    before.Send(Type::OwnsVehiclesTotal, 4);
+    before.Quests->SaveData(false);
+    save = before.Save->GetString(QuestController::SAVE_KEY, "");
+  }
+  QuestStage stage(top(4));
+  stage.Save->SetString(QuestController::SAVE_KEY, save);
+  stage.Restart();
+  bool isTold = false;
+  stage.Quests->OnQuestUpdateStatus.Add([&](QuestInstance& quest) { isTold = quest.IsCompleted(); });
+  stage.Send(Type::OwnsVehiclesTotal, 4);
+  CHECK(isTold);
+}
+
 TEST_CASE("quests inside another follow each other, one step a message") {
   QuestStage stage(R"(
     "a": { "SingleQuestConfig": null, "uniqueID": "a", "messageRule": { "receivingType": "Drift" }, "targetType": "ValueAccumulated", "targetValue": 1 },
