@@ -35,7 +35,7 @@ TEST_CASE("jobs that were done before count for the story, and what the race nee
   CHECK(Step("story_fund").CurrentValue() == 500);
   CHECK(Step("story_miles").CurrentValue() == 3000);
   CHECK(Step("story_five").Status() == QuestStatus::Inactive);
-  Quests().SendMessage({QuestMessageType::EarnedSoft, 60000});
+  Quests().SendMessage({QuestMessageType::EarnedSoft, 30000});
   Quests().SendMessage({QuestMessageType::DriftTotal, 1300});
   CHECK(Step("story_five").Status() == QuestStatus::Inactive);
   Quests().SendMessage({QuestMessageType::Distance, 37000});
