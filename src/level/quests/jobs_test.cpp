@@ -172,8 +172,14 @@ TEST_CASE("nothing opens by itself while the car moves, and the phone goes when 
   CHECK(roll(2));
   Play(2);
   CHECK(phone.IsOpened());  // he hadn't read it
-  Play(8);
-  CHECK(roll(2));
+  SUBCASE("he reads it") {
+    Play(8);
+    CHECK(roll(2));
+  }
+  SUBCASE("he makes the first stop without it") {
+    CHECK(roll(2));
+    town.DriveTo(town.Place("pizza_crane"));
+  }
   Play(2);
   CHECK_FALSE(phone.IsOpened());
 

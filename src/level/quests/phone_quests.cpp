@@ -1,5 +1,6 @@
 #include "level/quests/phone_quests.h"
 
+#include "engine/ui/meaning.h"
 #include "foundation/game_settings.h"
 #include "foundation/helpers.h"
 #include "foundation/object_pool_system.h"
@@ -88,6 +89,7 @@ void GamePhoneQuestsController::Select(int index) {
 void GamePhoneQuestsController::TryOpenMapQuests() {
   if (auto* phone = Object().GetInParents<GamePhoneController>(); phone && !m_IsOpened) {
     phone->Open();
+    phone->Object().GetOrAdd<engine::ui::Meaning>().Change();
     phone->PhoneWindowsController()->Display(_windowsGroupType);
     m_OpenedItself = m_IsOpened;
   }
@@ -96,8 +98,15 @@ void GamePhoneQuestsController::TryOpenMapQuests() {
 void GamePhoneQuestsController::Close() {
   if (auto* phone = Object().GetInParents<GamePhoneController>()) phone->Close();
 }
+// Whoever is at work needs no briefing any more.
+static bool HasBegun(const Kelto::QuestSystem::MapQuestConfig* job) {
+  auto* quests = engine::world.FindFirst<QuestController>();
+  auto* steps = job ? quests->FindMultiQuestInstance(job->MultiQuest()) : nullptr;
+  return steps && steps->GetQuantityCompletedQuests() > 0;
+}
 void GamePhoneQuestsController::OpenAtNextStop(float reading, std::function<void()> then) {
   auto* jobs = engine::world.FindFirst<MapQuestController>();
+  const auto* job = jobs->CurrentStartedQuest();
   Drav::Gameplay::ClearRoad::Show(
       {.Owner = this,
        .Open =
@@ -107,7 +116,7 @@ void GamePhoneQuestsController::OpenAtNextStop(float reading, std::function<void
            },
        .IsOpen = [this] { return m_OpenedItself; },
        .PutAway = [this] { Close(); },
-       .IsWanted = [jobs, job = jobs->CurrentStartedQuest()] { return jobs->CurrentStartedQuest() == job; },
+       .IsWanted = [jobs, job] { return jobs->CurrentStartedQuest() == job && !HasBegun(job); },
        .Reading = reading});
 }
 engine::Task<void> GamePhoneQuestsController::AskAfterReward() {

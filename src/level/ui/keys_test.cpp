@@ -6,6 +6,7 @@
 #include "level/level_places.h"
 #include "level/map/minimap.h"
 #include "level/map/minimap_panels.h"
+#include "level/quests/map_quests.h"
 #include "level/ui/fitting_panels.h"
 #include "level/ui/gameplay_ui_events.h"
 #include "level/ui/testing.h"
@@ -132,6 +133,19 @@ TEST_CASE("a wreck's driver gets help by its key, also while he holds the phone"
   CHECK(isOffered());
   town.Level->Repair(true, false, true, true);  // as an advert does that he had asked for before
   CHECK_FALSE(isOffered());
+}
+
+TEST_CASE("the phone's key doesn't shut what came up by itself just as it was pressed") {
+  TownAtDesk town;
+  auto& jobs = *engine::world.FindFirst<Kelto::QuestSystem::MapQuestController>();
+  REQUIRE(jobs.TryStartQuest(jobs.FindConfig("pizza")));
+  for (int i = 0; i < 300 && !town.Hud.GamePhone->IsOpen(); ++i) Frames(0.02f);
+  REQUIRE(town.Hud.GamePhone->IsOpen());
+  Hold(Key::F);
+  CHECK(town.Hud.GamePhone->IsOpen());
+  Frames(0.2f);
+  Hold(Key::F);
+  CHECK_FALSE(town.Hud.GamePhone->IsOpen());
 }
 
 TEST_CASE("the key answers the prompt that the player saw, not the one that comes up under a second press") {

@@ -10,6 +10,7 @@
 #include "driver/car_state_ui.h"
 #include "driver/mobile_controls.h"
 #include "engine/text/localization.h"
+#include "engine/ui/meaning.h"
 #include "foundation/game_settings.h"
 #include "foundation/ui/toast.h"
 #include "foundation/utility.h"
@@ -331,7 +332,11 @@ void UiManager::OnSettingsButtonPressed() {
 }
 
 void UiManager::TogglePhone() {
-  if (GamePhone->IsOpen()) return GamePhone->Close();
+  if (GamePhone->IsOpen()) {
+    auto* meaning = GamePhone->Get<engine::ui::Meaning>();  // the key may have been meant to open it
+    if (!meaning || meaning->WasSeen(engine::loop.Time.Real)) GamePhone->Close();
+    return;
+  }
   if (!UI::IsOpen(SettingPanel.get()) && m_CurrentPanel != SelectVehiclePanel && !MinimapPanel->IsOpen() &&
       !IsLowriderPlaying() && !PlayerRoomBoard->IsOpen())
     GamePhone->Open();
