@@ -57,7 +57,12 @@ void Thrift::Count(double seconds) {
     return;
   }
   m_Quick = 0;
-  if (m_IsDecided) return;
+  if (m_IsDecided) {
+    if (m_Step > 0 || ++m_Slow < m_Trust) return;
+    m_IsDecided = false;  // the processor may have been the slower one only for a while
+    m_Slow = 0;
+    m_Trust *= 2;
+  }
   if (m_Step == 0) m_First = gap;
   if (m_Step < 2) {
     ++m_Step;

@@ -34,6 +34,7 @@ class Thrift {
  private:
   int m_Step = 0, m_Pictures = 0, m_Quality = 0;
   int m_Quick = 0, m_Patience = 5;  // times that were quick, and how many bring all pixels back
+  int m_Slow = 0, m_Trust = 30;     // times that were slow with all pixels, and how many it takes to try fewer again
   double m_Time = -3, m_First = 0;
   bool m_IsDecided = false;
 };

@@ -317,7 +317,7 @@ TEST_CASE("a card that is too slow gets fewer pixels, and has them back where th
     int Full, Slow;        // seconds of ten minutes: with all pixels at least, and with few pictures at most
   } phones[] = {
       {"quick", 5, 10, 0, 600, 4},     {"busy for a moment", 5, 10, 4, 585, 8}, {"busy for longer", 5, 10, 9, 590, 13},
-      {"a bit slow", 5, 25, 0, 0, 16}, {"very slow", 5, 40, 0, 0, 30},          {"slow to think", 40, 5, 0, 590, 601}};
+      {"a bit slow", 5, 25, 0, 0, 16}, {"very slow", 5, 40, 0, 0, 30},          {"slow to think", 40, 5, 0, 575, 601}};
   for (auto& phone : phones) {
     CAPTURE(phone.Of);
     Thrift thrift;
@@ -351,6 +351,20 @@ TEST_CASE("a phone that saves its battery finds out once that fewer pixels don't
   CHECK(thrift.Scale() == 1);
   thrift.Rest();
   CHECK(play() == 1);
+}
+
+TEST_CASE("a card that is too slow gets fewer pixels, also where the processor was slower at first") {
+  Thrift thrift;
+  auto play = [&](double logic, double length) {
+    double gap = 0;
+    for (double seconds = 0; seconds < length; seconds += gap)
+      thrift.Count(gap = std::ceil(std::max(logic, 25. * thrift.Scale() * thrift.Scale()) * 0.06) / 60);
+    return gap;
+  };
+  thrift.Rest();
+  CHECK(play(40, 30) > 0.04);
+  thrift.Rest();
+  CHECK(play(5, 90) < 0.02);
 }
 
 TEST_CASE("shadows are the same on cards with small textures and on those that don't cut off a shadow map's depth") {
