@@ -23,7 +23,7 @@ void ClientNetworkPeer::ReceiveIncomingCommands(std::span<const uint8_t> batch) 
   });
 }
 
-// While the queue stands still, only the newest state of an object is worth keeping.
+// While the queue stands still, only the newest state of an object is worth keeping. The one before came lately.
 void ClientNetworkPeer::DropOlderStream(const NetworkCommand& newest) {
   using Views = std::vector<SerializeViewData>;
   auto firstView = [](const NetworkCommand& command) {
@@ -33,12 +33,12 @@ void ClientNetworkPeer::DropOlderStream(const NetworkCommand& newest) {
   };
   int32_t view = firstView(newest);
   if (view == 0) return;
-  for (auto queued = m_CommandQueueToExecute.begin(); queued != m_CommandQueueToExecute.end(); ++queued) {
-    if ((*queued)->OpCode != OpCode::RoomEventObjectStream || firstView(**queued) != view) continue;
-    (*queued)->Release();
-    m_CommandQueueToExecute.erase(queued);
-    return;
-  }
+  auto older = std::find_if(m_CommandQueueToExecute.rbegin(), m_CommandQueueToExecute.rend(), [&](auto* queued) {
+    return queued->OpCode == OpCode::RoomEventObjectStream && firstView(*queued) == view;
+  });
+  if (older == m_CommandQueueToExecute.rend()) return;
+  (*older)->Release();
+  m_CommandQueueToExecute.erase(std::next(older).base());
 }
 
 void ClientNetworkPeer::DispatchIncomingCommands() {
@@ -208,9 +208,20 @@ bool ClientNetworkPeer::CmdRoomEventObjectDestroy(int32_t roomObjectViewId, cons
   return QueueInRoom("CmdRoomEventObjectDestroy", OpCode::RoomEventObjectDestroy,
                      {{PayloadFlag::RoomObjectViewId, roomObjectViewId}, {PayloadFlag::BufferedKey, bufferedKey}});
 }
+// The answer has all objects as they are now. What was said of them while no level was there, maybe for an hour, would
+// run in a single physics step.
 bool ClientNetworkPeer::CmdRoomGetBufferedCommands(const std::string& userId) {
-  return QueueInRoom("CmdRoomGetBufferedCommands", OpCode::RoomGetBufferedCommands,
-                     {{PayloadFlag::UserId, userId, "userId"}});
+  if (!QueueInRoom("CmdRoomGetBufferedCommands", OpCode::RoomGetBufferedCommands,
+                   {{PayloadFlag::UserId, userId, "userId"}}))
+    return false;
+  std::erase_if(m_CommandQueueToExecute, [](NetworkCommand* command) {
+    const OpCode what = command->OpCode;
+    const bool isOfObject = what == OpCode::RoomEventObjectInstantiate || what == OpCode::RoomEventObjectStream ||
+                            what == OpCode::RoomEventObjectDestroy || what == OpCode::RoomEventRPC;
+    if (isOfObject) command->Release();
+    return isOfObject;
+  });
+  return true;
 }
 bool ClientNetworkPeer::CmdRoomEventRPC(Nox::Serialization::Bytes rpcData) {
   return QueueInRoom("CmdRoomEventRPC", OpCode::RoomEventRPC, {{PayloadFlag::RoomRpcData, std::move(rpcData)}});

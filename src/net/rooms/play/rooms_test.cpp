@@ -583,6 +583,19 @@ TEST_CASE("queues keep their limits and stand still when told") {
   play.Step(0.1);
   CHECK(CopyOf(*car, ben)->Place.x == 19);
   CHECK(CopyOf(*car, ben)->Log == "reset ");
+
+  // A level that begins asks for all objects anew, and does nothing again that was said to those of the one before.
+  ben.Net.Client->IsQueueRunning = false;
+  for (int i = 0; i < 20; ++i) car->View().RPC("Reset", RPCTarget::Others);
+  anna.Net.Client->LocalPlayer->CustomProperties.SetProperty("vi", "her car");
+  play.Step(0.5);
+  CHECK(ben.Net.ClientNetworkPeer.Incoming() > 20);
+  ben.Net.GetBufferedCommands();
+  CHECK(ben.Net.ClientNetworkPeer.Incoming() == 1);
+  ben.Net.Client->IsQueueRunning = true;
+  play.Step(0.3);
+  CHECK(CopyOf(*car, ben)->Log == "reset ");
+  CHECK(ben.Net.Client->CurrentRoom->TryGetPlayerByUserId(anna.UserId())->CustomProperties.ContainsProperty("vi"));
 }
 
 TEST_CASE("the same over real sockets") {
