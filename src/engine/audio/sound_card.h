@@ -4,6 +4,6 @@
 
 namespace engine {
 
-std::unique_ptr<AudioDevice> OpenSoundCard();  // nullptr, with a line in the log, when there is none
+std::unique_ptr<AudioDevice> OpenSoundCard();  // says in the log when there is none; nullptr: there never will be
 
 }  // namespace engine

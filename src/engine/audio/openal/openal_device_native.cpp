@@ -16,6 +16,24 @@ constexpr int MostVoices = 160;
 
 std::unique_ptr<AudioDevice> OpenCard();
 
+class NoCard final : public AudioDevice {  // until there is one
+ public:
+  int Start(AudioClip&, const VoiceState&, double) override { return 0; }
+  void Change(int, const VoiceState&) override {}
+  double Offset(int) const override { return 0; }
+  void Stop(int) override {}
+  void Finish(int) override {}
+  std::unique_ptr<AudioDevice> Successor() override {
+    constexpr int pause = 1200;  // frames; asking the system may take long
+    auto next = ++m_Frames % pause ? nullptr : OpenCard();
+    if (next) LogInfo("[Audio] There is a sound card now");
+    return next;
+  }
+
+ private:
+  int m_Frames = 0;
+};
+
 class OpenAlDevice : public LoopbackAudio {
  public:
   OpenAlDevice(ALCdevice* device, ALCcontext* context, bool loopback)
@@ -100,9 +118,8 @@ class OpenAlDevice : public LoopbackAudio {
     ALCint connected = ALC_TRUE;
     if (alcIsExtensionPresent(m_Device, "ALC_EXT_disconnect")) alcGetIntegerv(m_Device, ALC_CONNECTED, 1, &connected);
     if (connected) return nullptr;
-    auto next = OpenCard();
-    if (next) LogInfo("[Audio] The sound card changed");
-    return next;
+    LogInfo("[Audio] The sound card changed");
+    return OpenSoundCard();
   }
 
   std::vector<float> Render(int frames) override {
@@ -183,8 +200,9 @@ std::unique_ptr<AudioDevice> OpenCard() {
 
 std::unique_ptr<AudioDevice> OpenSoundCard() {
   auto card = OpenCard();
-  if (!card) LogWarning("[Audio] There is no sound card that can be used: the game stays silent");
-  return card;
+  if (card) return card;
+  LogWarning("[Audio] There is no sound card that can be used: the game is silent until there is one");
+  return std::make_unique<NoCard>();
 }
 
 std::unique_ptr<LoopbackAudio> OpenLoopbackAudio() {
