@@ -49,6 +49,12 @@ export class GameWindow {
     document.addEventListener("visibilitychange", () => (this.#offersFullscreen = FILLS_SCREEN));
     onGesture((event) => this.#useGesture(event));
     addEventListener("popstate", () => this.#goBack());
+    // While a page fills the screen, Android uses the way back to end that, and tells the page nothing else.
+    document.addEventListener("fullscreenchange", () => {
+      if (!FILLS_SCREEN || document.fullscreenElement || document.hidden) return;
+      this.#offersFullscreen = true;
+      this.#goBack();
+    });
     const turn = document.getElementById("turn");
     turn.hidden = !isTouchDevice;
     turn.addEventListener("click", () => (turn.hidden = true));
@@ -111,7 +117,7 @@ export class GameWindow {
     }
   }
 
-  // A phone fills its screen at the first touch, and again after each return; a player who leaves it is left alone.
+  // A phone fills its screen at the first touch, and again after each return and each way back.
   #useGesture(event) {
     if (event.key === "Escape") return;
     // Steps that a browser doesn't take for the player's, such as those of a swipe, would let the way back leave the page.

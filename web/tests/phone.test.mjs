@@ -19,6 +19,10 @@ pageTest("on a phone: the way back, a name through the page's field, an emoji, a
   await tab.press("nicknameInputField");
   await tab.page.locator("#field [type=submit]").tap();
   await field.waitFor({ state: "detached" });
+  await tab.page.evaluate(() => document.exitFullscreen()); // all that Android does at the way back
+  await tab.play("gone nicknameInputField 30");
+  await tab.press("garage_together");
+  await tab.page.waitForFunction(() => document.fullscreenElement);
   await tab.press("createButton");
   await tab.until("scenes/town");
   await tab.car();
