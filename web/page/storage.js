@@ -6,7 +6,8 @@ import { claimProfile } from "./profile.js";
 export const DATA_FOLDER = "/data";
 const RETRY = 2000; // milliseconds after a failed write
 const LETTING_GO = 15; // seconds for the tab that has had the profile; one that sleeps doesn't hear
-const GAVE_UP = "kerbside/gave up";
+const GAVE_UP = "kerbside/gave up"; // how often in a row
+const ATTEMPTS = navigator.locks ? 2 : 1; // with locks no other tab has the profile, and the browser was only slow
 
 function answerOf(request) {
   return new Promise((resolve, reject) => {
@@ -125,11 +126,13 @@ export class Storage {
   // Claims a profile and gives the paths and bytes of all that is kept. A failure never passes for an empty profile.
   async open(build, onDisplaced) {
     try {
-      const gaveUp = sessionStorage.getItem(GAVE_UP);
-      sessionStorage.removeItem(GAVE_UP);
-      if (gaveUp) throw new Stop("elsewhere");
+      if (sessionStorage.getItem(GAVE_UP) >= ATTEMPTS) {
+        sessionStorage.removeItem(GAVE_UP);
+        throw new Stop("elsewhere");
+      }
       this.profile = await claimProfile();
       const [own, caches] = await Promise.all([this.#openOwn(onDisplaced), this.#openCaches(build)]);
+      sessionStorage.removeItem(GAVE_UP);
       if (isTouchDevice) ifAllowed("to keep progress for good", navigator.storage?.persist?.());
       this.isNew = own.length === 0;
       return [...own, ...caches];
@@ -148,7 +151,7 @@ export class Storage {
     } catch (error) {
       if (!(error instanceof Stop)) throw error;
       // Only a page that ends takes back its request and its claim, which would keep the profile from everybody.
-      sessionStorage.setItem(GAVE_UP, "yes");
+      sessionStorage.setItem(GAVE_UP, 1 + Number(sessionStorage.getItem(GAVE_UP)));
       location.reload();
       await new Promise(() => {});
     }
