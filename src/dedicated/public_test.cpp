@@ -153,7 +153,7 @@ TEST_CASE("whose region stops is taken in by another one with the same saves, an
     click buttonName; until EditUserDialog; type Ann; gone EditUserDialog 30
     click buttonSignIn; click garage_save_there; gone scenes/garage;)" +
                    arrive + R"(
-    wait 6; pause silent; click buttonNextVehicle; until Pip; click buttonPlay; click reward_take; wait 1; facts; quit)");
+    wait 6; pause silent; click buttonNextVehicle; until Pip; wait 1; click buttonPlay; click reward_take; wait 1; facts; quit)");
   REQUIRE(buyer.Says("Paused: silent", Patience));
   const std::string known = east.Stored("chat/chat.db", "ChatUsers");
   east.Behind.Game.reset();
