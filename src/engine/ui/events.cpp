@@ -79,9 +79,10 @@ bool KeyArea::OnKey(const KeyEvent& event) {
   if (main) events.PressByKey(*main, event);
   return main;
 }
-bool KeyArea::IsMainKey(Key key) const {
-  return key == Key::Return || key == Key::PadEnter || std::ranges::count(MainKeys, key);
+static bool IsMain(Key key, const std::vector<Key>& others) {
+  return key == Key::Return || key == Key::PadEnter || std::ranges::count(others, key);
 }
+bool KeyArea::IsMainKey(Key key) const { return IsMain(key, MainKeys); }
 Button* KeyArea::MainButton() const {
   if (m_Main) return m_Main->Running() && m_Main->IsInteractable() ? m_Main.get() : nullptr;
   std::vector<Button*> buttons = Object().GetAllInChildren<Button>(false);
@@ -95,7 +96,10 @@ void EventSystem::EnterArea(KeyArea& area) {
   if (Owner() == &area) m_CameUp = loop.Time.Real;
 }
 void EventSystem::LeaveArea(KeyArea& area) {
-  if (Owner() == &area) m_WentAway = loop.Time.Real;  // the next one's turn
+  if (Owner() == &area) {  // the next one's turn
+    m_WentAway = loop.Time.Real;
+    m_KeysOfGone = area.MainKeys;
+  }
   std::erase_if(m_Areas, [&](auto& known) { return !known || known == &area; });
   if (m_Selected && IsBelow(m_Selected.get(), area.Object())) Select(nullptr);
 }
@@ -119,10 +123,11 @@ void EventSystem::PressByKey(Button& button, const KeyEvent& by) {
   if (by.Repeat || !IsMeant(button.Object(), now)) return;
   const bool again = now - std::exchange(m_LastKeyPress, now) < DoubleClick;
   if (!again) m_PressedByKey = button;
-  // A card that has come up changes only what its own keys do.
+  // A card that comes up or goes away changes only what its own keys do.
   KeyArea* owner = Owner();
-  const double since = owner && owner->IsMainKey(by.Key) ? std::max(m_CameUp, m_WentAway) : m_WentAway;
-  const bool isSeen = m_Selected == &button.Object() || now - since >= SecondsToSee;
+  const bool hasCome = owner && owner->IsMainKey(by.Key) && now - m_CameUp < SecondsToSee;
+  const bool hasGone = IsMain(by.Key, m_KeysOfGone) && now - m_WentAway < SecondsToSee;
+  const bool isSeen = m_Selected == &button.Object() || !(hasCome || hasGone);
   if (isSeen && m_PressedByKey == &button && !(again && button.IgnoresDoubleClick())) button.Press();
 }
 bool EventSystem::IsCovered(const SceneObject& object) const {

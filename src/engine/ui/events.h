@@ -143,6 +143,7 @@ class EventSystem {
   std::vector<Ref<Canvas>> m_Canvases;
   std::vector<Ref<KeyArea>> m_Areas;
   double m_CameUp = -1, m_WentAway = -1;  // the owner of the keys
+  std::vector<engine::Key> m_KeysOfGone;
   std::array<Pointer, 11> m_Pointers;
   Ref<SceneObject> m_Selected;
   engine::Key m_LastKey = engine::Key::None;

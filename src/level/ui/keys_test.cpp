@@ -160,6 +160,8 @@ TEST_CASE("the key answers the prompt that the player saw, not the one that come
   for (int times = 0; times < 2; ++times) Hold(Key::E, 0.02f);
   CHECK(car.ConnectedTrailer);
   Frames(0.5f);
+  Hold(Key::F);  // and goes away
+  CHECK_FALSE(town.Hud.GamePhone->IsOpen());
   Hold(Key::E);
   CHECK_FALSE(car.ConnectedTrailer);
 }
