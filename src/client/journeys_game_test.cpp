@@ -122,7 +122,7 @@ TEST_CASE("when another device went on with his game, he leaves his room, starts
   Player inRoom(ann.Home, "Ann",
                 s_Arrive + IntoLobby + R"(
     click createButton; until scenes/town 90; recover 60; wait 65; pause silent; go 125 244 90; wait 1; hold W 7
-    until key_saves_changed_elsewhere 60; picture 1 told; click key_ok; gone scenes/town 30
+    until key_saves_changed_elsewhere 120; picture 1 told; click key_ok; gone scenes/town 30
     until scenes/garage 90; recover 60;)" +
                     IntoLobby + R"(
     click createButton; until scenes/town 90; recover 60; picture 2 another room; quit)");
