@@ -280,7 +280,7 @@ void RoomMamager::CmdServerRoomEventUserPropertiesChanged(PlayerServerView& send
 }
 
 // The decorated name is the plain one with colours and marks around it. While his address sends too many new ones, he
-// keeps those that he has; the game sends its own again with the next change.
+// keeps those that he has, or is a player without a name; the game sends its own again with the next change.
 void RoomMamager::CleanNames(const PlayerServerView& owner, PropertyContainer& properties) {
   constexpr std::string_view keys[] = {Keys::PROPERTY_PLAYER_NAME, Keys::PROPERTY_PLAYER_MODIFIED_NAME};
   auto known = [&](std::string_view key) { return owner.CustomProperties.GetPropertyOr<std::string>(key); };
@@ -296,7 +296,10 @@ void RoomMamager::CleanNames(const PlayerServerView& owner, PropertyContainer& p
   if (m_Server.Intake.ChargeNames(owner.ClientId, cost))
     for (const auto& [key, name] : newNames) properties.SetProperty(key, Shown(name, 2 * Limits::MaxText));
   else
-    for (std::string_view key : keys) properties.SetProperty(key, known(key));
+    for (std::string shown = "Player " + owner.UserId.substr(0, 4); std::string_view key : keys) {
+      if (std::string his = known(key); !his.empty()) shown = std::move(his);
+      properties.SetProperty(key, shown);
+    }
 }
 
 bool RoomMamager::MayRelay(const PlayerServerView& sender, size_t cost) {
