@@ -341,6 +341,31 @@ void SendSmallArrays() {
   AwaitAnswers(strangers);
 }
 
+void MakeRoomsAtOnce() {  // in one call each, as several players
+  std::string name;
+  while (name.size() < 30) name += "за1е ";
+  std::deque<Driver> strangers;
+  std::vector<Bytes> calls;
+  for (int i = 0; i < s_StrangersOfAddress; ++i) {
+    strangers.emplace_back("", 2);
+    std::vector<CommandMessage> batch;
+    for (int maker = 0; maker < 5; ++maker) {
+      const Testing::BareClient as(nullptr, fmt::format("maker{} {}", i, maker));
+      batch.push_back(as.JoinLobby());
+      for (char which : {'a', 'b', 'c'}) {
+        RoomOptions options = Testing::UsualRoom(as.ChatId + which);
+        options.Name = name;
+        options.EventSystemSetup = {};  // so that all fit into what a player is served at once
+        batch.push_back(as.Create(options));
+      }
+    }
+    calls.push_back(Batch(std::move(batch)));
+  }
+  for (size_t i = 0; i < calls.size(); ++i)
+    strangers[i].Call(engine::CallId(RoomCall::ReceiveCommandsFromClientRPC), calls[i]);
+  AwaitAnswers(strangers);
+}
+
 void ChangeLongNames() {      // each alone in a room
   constexpr int changes = 7;  // they fit into what a player is served at once
   std::string name;
@@ -416,7 +441,8 @@ TEST_CASE("the rooms withstand strangers") {
 TEST_CASE("a light shines and a room opens at once, whatever comes from 250 lines of another address") {
   Common::RegisterGameTypes();
   const Misdeed misdeeds[] = {{"small arrays from 250", SendSmallArrays},
-                              {"250 who change long names", ChangeLongNames}};
+                              {"250 who change long names", ChangeLongNames},
+                              {"250 who make rooms", MakeRoomsAtOnce}};
   CheckWaits(misdeeds, [](const Misdeed& misdeed) {
     Server server("kerbside-server", s_RoomsPort);
     Driver ann("ann"), ben("ben");

@@ -1,6 +1,7 @@
 #include "net/rooms/server/intake.h"
 
 #include "engine/loop/task.h"
+#include "engine/net/seats.h"
 
 namespace Drav::Multiplayer::Server {
 
@@ -22,6 +23,7 @@ void Intake::Receive() {
       const bool isFull = share->second.Left(engine::loop.Time.Real) >= share->second.Most();  // as good as a new one
       share = isFull ? m_Naming.erase(share) : std::next(share);
     }
+  m_SpentInFrame.clear();
   m_Network.Receive();
   TakeTurns();
 }
@@ -35,14 +37,19 @@ Intake::Account* Intake::Find(ConnectionId client) {
 }
 
 void Intake::Take(ConnectionId client, engine::CallId call, std::span<const uint8_t> content) {
+  const size_t before = m_Spent;
   if (!Charge(client, content.size() + Limits::CallCost)) return;
   Account& account = *Find(client);
-  const bool isHisTurn = account.Waiting.empty() && account.SpentInFrame <= Limits::ShareOfFrame;
-  if (isHisTurn && Run(client, call, content, Limits::ShareOfFrame)) return;
-  if (account.IsDismissed) return;
+  const std::string address = m_Network.AddressOf(client);
+  size_t& ofAddress = m_SpentInFrame[address];
+  const bool isAddressModest = ofAddress < Limits::TurnsOfFrame || address == engine::Seats::ProxyAddress;
+  const bool isHisTurn = account.Waiting.empty() && account.SpentInFrame <= Limits::ShareOfFrame && isAddressModest;
+  const bool isDone = isHisTurn && Run(client, call, content, Limits::ShareOfFrame);
+  ofAddress += m_Spent - before;
+  if (isDone || account.IsDismissed) return;
   account.WaitingBytes += content.size();
   if (account.WaitingBytes > Limits::MaxWaiting) return Dismiss(client, account, "asks too much");
-  if (account.Waiting.empty()) m_Turns[m_Network.AddressOf(client)].push_back(client);
+  if (account.Waiting.empty()) m_Turns[address].push_back(client);
   account.Waiting.push_back({call, {content.begin(), content.end()}});
 }
 
@@ -63,7 +70,7 @@ void Intake::TakeTurns() {
     WaitingCall next = std::move(account->Waiting.front());
     account->Waiting.pop_front();
     account->WaitingBytes -= next.Content.size();
-    m_Spent += next.Content.size();  // he paid when it came, but the work is done now
+    m_Spent += next.Content.size() + Limits::CallCost;  // he paid when it came, but the work is done now
     if (!account->Waiting.empty()) clients.push_back(client);
     if (!Run(client, next.Call, next.Content, Limits::MaxPacket))
       NetworkLogger::LogError("[ServerManager] A call of client {} failed: The packet needs too much memory", client);

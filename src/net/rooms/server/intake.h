@@ -1,8 +1,8 @@
 #pragma once
 // Where the calls of clients enter the game server. Each client pays for what he costs (room_limits.h) and has to go
-// when he can't. Cheap calls run as they come; dear ones wait for their turn, so that many clients together can't hold
-// up a frame either, and addresses take turns, so that nobody waits behind hundreds of clients of another one. The
-// calls of one client keep their order.
+// when he can't. Cheap calls run as they come; dear ones, and those of an address that has had much in this frame, wait
+// for their turn, so that many clients together can't hold up a frame either. Addresses take turns, so that nobody
+// waits behind hundreds of clients of another one. The calls of one client keep their order.
 #include <deque>
 #include <list>
 #include <map>
@@ -52,6 +52,7 @@ class Intake {
   std::map<std::string, std::deque<ConnectionId>> m_Turns;  // of those who have calls waiting, by address
   std::string m_LastTurn;
   std::unordered_map<std::string, Common::Allowance> m_Naming;  // by address
+  std::unordered_map<std::string, size_t> m_SpentInFrame;       // by address, on what ran at once
   uint64_t m_Frame = 0;
   size_t m_Spent = 0;  // by all, ever
 };

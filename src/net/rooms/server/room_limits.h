@@ -23,7 +23,8 @@ constexpr size_t NameCost = 16;  // of each, however short
 constexpr size_t CallCost = 300, CommandCost = 300, LogLineCost = 2 * KB, RoomCost = 32 * KB;
 constexpr size_t StateRelayCost = 500, RelayCost = 2 * KB, ObjectRelayCost = 16 * KB;  // an object may be a whole car
 
-// Up to a share in a frame he is served at once. What is dearer takes turns with the dear calls of all others.
+// Up to a share in a frame he is served at once, while his address has spent less than all turns together. What is
+// dearer takes turns with the dear calls of all others.
 constexpr size_t ShareOfFrame = 16 * KB, TurnsOfFrame = 256 * KB, MaxPacket = 256 * KB, MaxWaiting = 128 * KB;
 
 // The answer to a join holds the room's properties and those of all members, some levels deeper than they came.
