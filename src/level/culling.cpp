@@ -89,6 +89,7 @@ void CullingManager::OnCellExited(int cellId) {
 
 void CullingManager::OnUpdate() {
   if (!m_Initialized) return;
+  if (!m_PendingAdd.empty()) m_LastPosition = {INFINITY, 0, 0};  // they wait for a pass, though the car may stand now
   for (auto& object : std::exchange(m_PendingAdd, {}))
     if (object) m_Active.insert(object);
   for (auto& object : std::exchange(m_PendingRemove, {})) m_Active.erase(object);

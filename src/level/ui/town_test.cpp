@@ -138,10 +138,8 @@ TEST_CASE("far things are switched off, by cells and then by distance, some at a
   CHECK(!everywhere.IsCulled);
   CHECK(elsewhere.IsCulled);
 
-  for (float x : {905.f, 900.f}) {
-    town.Level->VehicleMoveTo({x, 1, 178}, {});
-    Play(1);
-  }
+  town.Level->VehicleMoveTo({900, 1, 178}, {});
+  Play(1);
   CHECK(near.IsCulled);
   CHECK(!elsewhere.IsCulled);
 }
