@@ -168,7 +168,7 @@ TEST_CASE("shop") {
     stage.Pass(start - stage.Now - 100);
     CHECK_FALSE(box.CanDisplay());
     stage.Pass(100);
-    CHECK(box.TextReward() == "<sprite name=Soft> 4K  <sprite name=Cards> 10");
+    CHECK(box.TextReward() == "<sprite name=Soft> 4 000  <sprite name=Cards> 10");
     int money = PlayerData::Money().Get(), cards = PlayerData::Cards().Get();
     PlayerData::Crystals().Set(box.Payment().CurrencyCost());
     box.TryPurchase();
