@@ -32,6 +32,7 @@ class AudioDevice {
   virtual double Offset(int voice) const = 0;  // seconds into the clip
   virtual void Stop(int voice) = 0;
   virtual void Finish(int voice) = 0;  // plays to its end by itself; the handle is gone
+  virtual bool Plays() const { return true; }                           // else it only waits for its successor
   virtual std::unique_ptr<AudioDevice> Successor() { return nullptr; }  // once this one can't be heard any more
 };
 
@@ -44,7 +45,7 @@ class Audio {
 
   void UseDevice(std::unique_ptr<AudioDevice> device);  // whatever plays goes on there; nullptr: silence
   void FollowDevice();                                  // in each frame: goes on with the next one when it is lost
-  AudioDevice* Device() const { return m_Device.get(); }
+  AudioDevice* Device() const { return m_Device && m_Device->Plays() ? m_Device.get() : nullptr; }
 
  private:
   std::unique_ptr<AudioDevice> m_Device;

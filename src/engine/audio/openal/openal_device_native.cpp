@@ -4,6 +4,7 @@
 #include <AL/alc.h>
 #include <AL/alext.h>
 
+#include <chrono>
 #include <cmath>
 
 #include "engine/core/log.h"
@@ -23,15 +24,20 @@ class NoCard final : public AudioDevice {  // until there is one
   double Offset(int) const override { return 0; }
   void Stop(int) override {}
   void Finish(int) override {}
+  bool Plays() const override { return false; }
   std::unique_ptr<AudioDevice> Successor() override {
-    constexpr int pause = 1200;  // frames; asking the system may take long
-    auto next = ++m_Frames % pause ? nullptr : OpenCard();
+    const auto now = std::chrono::steady_clock::now();
+    if (now < m_Next) return nullptr;
+    m_Pause = std::min(2 * m_Pause, std::chrono::seconds(20));  // asking the system may take long
+    m_Next = now + m_Pause;
+    auto next = OpenCard();
     if (next) LogInfo("[Audio] There is a sound card now");
     return next;
   }
 
  private:
-  int m_Frames = 0;
+  std::chrono::seconds m_Pause{1};
+  std::chrono::steady_clock::time_point m_Next = std::chrono::steady_clock::now() + m_Pause;
 };
 
 class OpenAlDevice : public LoopbackAudio {
