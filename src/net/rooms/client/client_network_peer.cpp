@@ -218,8 +218,9 @@ bool ClientNetworkPeer::CmdRoomGetBufferedCommands(const std::string& userId) {
     const OpCode what = command->OpCode;
     const bool isOfObject = what == OpCode::RoomEventObjectInstantiate || what == OpCode::RoomEventObjectStream ||
                             what == OpCode::RoomEventObjectDestroy || what == OpCode::RoomEventRPC;
-    if (isOfObject) command->Release();
-    return isOfObject;
+    const bool isOver = isOfObject || what == OpCode::RoomNotification;
+    if (isOver) command->Release();
+    return isOver;
   });
   return true;
 }
