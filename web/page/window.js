@@ -11,6 +11,7 @@ const TURNS = { "portrait-primary": 0, "landscape-primary": 90, "portrait-second
 const FILLS_SCREEN = isTouchDevice && !isApple; // an iPad there takes quick taps for typing, and asks in the middle of a drive
 const NOWHERE = [-1, -1]; // Input::Nowhere
 const STEPS_BACK = 12; // of the browser's history, kept for the game: more than anybody takes without a touch between
+const [BEFORE, AFTER] = [1000, 300]; // milliseconds around the end of the full screen; a page hidden or shown in them ended it so
 
 export class GameWindow {
   canvas = document.getElementById("game");
@@ -46,14 +47,20 @@ export class GameWindow {
     }).observe(this.canvas, { box: tellsPixels ? "device-pixel-content-box" : "content-box" });
     addEventListener("deviceorientation", (event) => this.#tilt(event));
     document.addEventListener("pointerlockchange", () => this.#lockChanged());
-    document.addEventListener("visibilitychange", () => (this.#offersFullscreen = FILLS_SCREEN));
+    let lastHiddenOrShown = -Infinity;
+    document.addEventListener("visibilitychange", () => {
+      lastHiddenOrShown = performance.now();
+      this.#offersFullscreen = FILLS_SCREEN;
+    });
     onGesture((event) => this.#useGesture(event));
     addEventListener("popstate", () => this.#goBack());
     // While a page fills the screen, Android uses the way back to end that, and tells the page nothing else.
+    // Another tab or app in front ends it too, which is told just before the page is hidden, or only after the return.
     document.addEventListener("fullscreenchange", () => {
-      if (!FILLS_SCREEN || document.fullscreenElement || document.hidden) return;
+      if (!FILLS_SCREEN || document.fullscreenElement) return;
       this.#offersFullscreen = true;
-      this.#goBack();
+      const ended = performance.now();
+      setTimeout(() => document.hidden || lastHiddenOrShown > ended - BEFORE || this.#goBack(), AFTER);
     });
     const turn = document.getElementById("turn");
     turn.hidden = !isTouchDevice;

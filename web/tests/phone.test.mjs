@@ -23,6 +23,11 @@ pageTest("on a phone: the way back, a name through the page's field, an emoji, a
   await tab.play("gone nicknameInputField 30");
   await tab.press("garage_together");
   await tab.page.waitForFunction(() => document.fullscreenElement);
+  await tab.page.evaluate(async () => { // as at the return from another app, which closes nothing
+    await document.exitFullscreen();
+    document.dispatchEvent(new Event("visibilitychange"));
+  });
+  await tab.play("wait 0.5");
   await tab.press("createButton");
   await tab.until("scenes/town");
   await tab.car();
