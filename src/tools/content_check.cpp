@@ -8,6 +8,7 @@
 #include <ctime>
 #include <filesystem>
 
+#include "engine/audio/clip.h"
 #include "engine/core/log.h"
 #include "engine/core/random.h"
 #include "engine/platform/files.h"
@@ -123,6 +124,10 @@ int main(int count, char** arguments) {
     faults += Report(localization.Load(folder + "/texts"));
     faults += Report(localization.FindGaps());
     faults += Report(ui::StartInterface(folder));
+    for (const std::string& fault : audioClips.Open(folder + "/sounds")) {
+      std::printf("%s\n", fault.c_str());
+      ++faults;
+    }
     for (const ContentFile& file : files) content.AddFile(file.Name, file.Text);
     for (const ContentFile& example : ReadPageExamples()) content.AddFile(example.Name, example.Text);
     content.Check();
