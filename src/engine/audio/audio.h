@@ -31,8 +31,8 @@ class AudioDevice {
   virtual void Change(int voice, const VoiceState& state) = 0;
   virtual double Offset(int voice) const = 0;  // seconds into the clip
   virtual void Stop(int voice) = 0;
-  virtual void Finish(int voice) = 0;  // plays to its end by itself; the handle is gone
-  virtual bool Plays() const { return true; }                           // else it only waits for its successor
+  virtual void Finish(int voice) = 0;          // plays to its end by itself; the handle is gone
+  virtual bool Plays() const { return true; }  // else it only waits for its successor
   virtual std::unique_ptr<AudioDevice> Successor() { return nullptr; }  // once this one can't be heard any more
 };
 
