@@ -1,7 +1,7 @@
 #pragma once
 // A record that a system keeps under one key of the player's saved data.
 //
-//   SavedDocument<ShopData> m_Saved{"SHOP_SAVES", "Shop Saves"};
+//   SavedDocument<ShopSaves> m_Saved{SAVE_KEY, "Shop Saves"};
 //   m_Saved.Load(m_Data);      // false: there was none, or it was damaged; m_Data is as it was
 //   m_Saved.Save(m_Data);      // false, too, when the player has chosen another save since it was read
 #include <optional>
