@@ -337,8 +337,15 @@ void SendSmallArrays() {
   const Bytes packet = Batch({command});
   std::deque<Driver> strangers;
   for (int i = 0; i < s_StrangersOfAddress; ++i) strangers.emplace_back(fmt::format("stranger{}", i), 2);
+  std::deque<Driver> school;
+  for (int i = 0; i < 20; ++i) school.emplace_back(fmt::format("pupil{}", i), 3);
+  const Clock::time_point start = Clock::now();
   for (Driver& he : strangers) he.Call(engine::CallId(RoomCall::ReceiveCommandsFromClientRPC), packet);
+  for (Driver& he : school) he.Send({he.As.JoinLobby()}, 20);  // what their line had held back
+  AwaitAnswers(school);
+  const Clock::duration schoolWaited = Clock::now() - start;
   AwaitAnswers(strangers);
+  CHECK(schoolWaited < (Clock::now() - start) / 3);
 }
 
 void MakeRoomsAtOnce() {  // in one call each, as several players

@@ -1,5 +1,7 @@
 #include "net/rooms/server/intake.h"
 
+#include <map>
+
 #include "engine/loop/task.h"
 #include "engine/net/seats.h"
 
@@ -49,32 +51,47 @@ void Intake::Take(ConnectionId client, engine::CallId call, std::span<const uint
   if (isDone || account.IsDismissed) return;
   account.WaitingBytes += content.size();
   if (account.WaitingBytes > Limits::MaxWaiting) return Dismiss(client, account, "asks too much");
-  if (account.Waiting.empty()) m_Turns[address].push_back(client);
+  if (account.Waiting.empty()) {
+    Turns& turns = m_Turns.try_emplace(address, Turns{m_LastTurn, account.SpentInTurns, {}}).first->second;
+    constexpr int64_t most = Limits::MaxPacket;  // that he has saved up, or owes from long ago
+    account.SpentInTurns = std::clamp(account.SpentInTurns, turns.LastClient - most, turns.LastClient + most);
+    turns.Clients.emplace(account.SpentInTurns, client);
+  }
   account.Waiting.push_back({call, {content.begin(), content.end()}});
 }
 
 void Intake::TakeTurns() {
-  for (const size_t end = m_Spent + Limits::TurnsOfFrame; m_Spent < end && !m_Turns.empty();) {
-    auto turn = m_Turns.upper_bound(m_LastTurn);
-    if (turn == m_Turns.end()) turn = m_Turns.begin();
-    m_LastTurn = turn->first;
-    std::deque<ConnectionId>& clients = turn->second;
-    if (clients.empty()) {
-      m_Turns.erase(turn);
+  std::multimap<size_t, std::string> addresses;  // by what each has spent
+  for (const auto& [address, turns] : m_Turns) addresses.emplace(turns.Spent, address);
+  for (const size_t end = m_Spent + Limits::TurnsOfFrame; m_Spent < end && !addresses.empty();) {
+    auto next = addresses.extract(addresses.begin());
+    Turns& turns = m_Turns.at(next.mapped());
+    m_LastTurn = turns.Spent;
+    if (turns.Clients.empty()) {  // only now, or it would come back as if it had spent nothing
+      m_Turns.erase(next.mapped());
       continue;
     }
-    const ConnectionId client = clients.front();
-    clients.pop_front();
-    Account* account = Find(client);
-    if (!account) continue;
-    WaitingCall next = std::move(account->Waiting.front());
-    account->Waiting.pop_front();
-    account->WaitingBytes -= next.Content.size();
-    m_Spent += next.Content.size() + Limits::CallCost;  // he paid when it came, but the work is done now
-    if (!account->Waiting.empty()) clients.push_back(client);
-    if (!Run(client, next.Call, next.Content, Limits::MaxPacket))
-      NetworkLogger::LogError("[ServerManager] A call of client {} failed: The packet needs too much memory", client);
+    TakeTurn(turns);
+    next.key() = turns.Spent;
+    addresses.insert(std::move(next));
   }
+}
+
+void Intake::TakeTurn(Turns& turns) {
+  const auto [spent, client] = turns.Clients.extract(turns.Clients.begin()).value();
+  turns.LastClient = std::max(turns.LastClient, spent);
+  Account* account = Find(client);
+  if (!account) return;
+  const size_t before = m_Spent;
+  const WaitingCall next = std::move(account->Waiting.front());
+  account->Waiting.pop_front();
+  account->WaitingBytes -= next.Content.size();
+  m_Spent += next.Content.size() + Limits::CallCost;  // he paid when it came, but the work is done now
+  if (!Run(client, next.Call, next.Content, Limits::MaxPacket))
+    NetworkLogger::LogError("[ServerManager] A call of client {} failed: The packet needs too much memory", client);
+  turns.Spent += m_Spent - before;
+  account->SpentInTurns += int64_t(m_Spent - before);
+  if (!account->Waiting.empty()) turns.Clients.emplace(account->SpentInTurns, client);
 }
 
 bool Intake::Run(ConnectionId client, engine::CallId call, std::span<const uint8_t> content, size_t most) {

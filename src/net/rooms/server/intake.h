@@ -1,11 +1,11 @@
 #pragma once
 // Where the calls of clients enter the game server. Each client pays for what he costs (room_limits.h) and has to go
 // when he can't. Cheap calls run as they come; dear ones, and those of an address that has had much in this frame, wait
-// for their turn, so that many clients together can't hold up a frame either. Addresses take turns, so that nobody
-// waits behind hundreds of clients of another one. The calls of one client keep their order.
-#include <deque>
+// for their turn, so that many clients together can't hold up a frame either. The next turn is always for the address
+// that has spent least in turns, and there for the client who has, so that nobody waits behind hundreds who ask for
+// much. The calls of one client keep their order.
 #include <list>
-#include <map>
+#include <set>
 #include <unordered_map>
 
 #include "net/rooms/room_calls.h"
@@ -37,11 +37,18 @@ class Intake {
     uint64_t Frame = 0;
     size_t SpentInFrame = 0, WaitingBytes = 0;
     std::list<WaitingCall> Waiting;
+    int64_t SpentInTurns = 0;
     bool IsDismissed = false;
+  };
+  struct Turns {  // of an address
+    size_t Spent;
+    int64_t LastClient;                                  // what he had spent who took the last, or more
+    std::set<std::pair<int64_t, ConnectionId>> Clients;  // who have calls waiting, by what each has spent
   };
   Account* Find(ConnectionId client);  // none for one who has gone or has to
   void Take(ConnectionId client, engine::CallId call, std::span<const uint8_t> content);
   void TakeTurns();
+  void TakeTurn(Turns& turns);
   // False: it unpacks to more than that, and wasn't run.
   bool Run(ConnectionId client, engine::CallId call, std::span<const uint8_t> content, size_t most);
   void Dismiss(ConnectionId client, Account& account, const char* why);
@@ -49,8 +56,8 @@ class Intake {
   engine::NetworkServer& m_Network;
   std::unordered_map<engine::CallId, Handler> m_Handlers;
   std::unordered_map<ConnectionId, Account> m_Accounts;
-  std::map<std::string, std::deque<ConnectionId>> m_Turns;  // of those who have calls waiting, by address
-  std::string m_LastTurn;
+  std::unordered_map<std::string, Turns> m_Turns;               // by address
+  size_t m_LastTurn = 0;                                        // what the address had spent that took it
   std::unordered_map<std::string, Common::Allowance> m_Naming;  // by address
   std::unordered_map<std::string, size_t> m_SpentInFrame;       // by address, on what ran at once
   uint64_t m_Frame = 0;
