@@ -7,6 +7,7 @@
 #include <set>
 
 #include "data/player_data.h"
+#include "engine/input/input.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/events.h"
 #include "engine/ui/graphics.h"
@@ -23,9 +24,22 @@ class HastyPlayer {
   std::function<void(engine::Vec2)> Click = &HastyPlayer::Mouse;  // or a finger
   int Pressed = 0;
 
+  static void Finger(engine::Vec2 at) {
+    for (engine::TouchPhase phase : {engine::TouchPhase::Began, engine::TouchPhase::Ended})
+      engine::ui::events.Handle({.What = engine::InputEvent::Kind::Touch, .Phase = phase, .Position = at});
+  }
+  void BackToRoad() const {  // in a level, where `Wait` hands the input on
+    using enum engine::InputEvent::Kind;
+    for (int i = 0; i < 8 && engine::ui::events.Owner(); ++i) {
+      for (auto what : {KeyDown, KeyUp}) engine::input.Feed({.What = what, .Key = engine::Key::Escape});
+      Wait(0.4f);
+    }
+  }
+
   // Everything that he can see, and what up to `depth` presses lead to.
   void PressAll(int depth, const std::vector<std::string>& way = {}) {
     if (!Go(way)) return;
+    INFO(fmt::format("after {}", fmt::join(way, ", then ")));
     auto buttons = Reachable();
     std::erase_if(buttons, [this](const auto& button) { return !m_Known.insert(button.first).second; });
     for (const auto& [name, now] : buttons) {
@@ -99,7 +113,9 @@ class HastyPlayer {
   void PressTwice(engine::ui::Button& button, bool byKey) {
     const engine::Vec2 at = MiddleOf(button);
     const int sum = LargestNumberOn(button);
-    INFO(fmt::format("{} at {:.0f} {:.0f}, {}", button.Object().Name, at.x, at.y, byKey ? "by key" : "clicked"));
+    const std::string press =  // made now: the button may be gone when it is told
+        fmt::format("{} at {:.0f} {:.0f}, {}", button.Object().Name, at.x, at.y, byKey ? "by key" : "clicked");
+    INFO(press);
     auto purse = [] {
       return std::vector{PlayerData::Money().Get(), PlayerData::Crystals().Get(), PlayerData::Cards().Get()};
     };

@@ -1,4 +1,6 @@
 #include "app/panels/currency_panels.h"
+#include "app/panels/dialog_message.h"
+#include "client/hasty_player.h"
 #include "driver/car_controller_input.h"
 #include "economy/privileges.h"
 #include "engine/core/log.h"
@@ -126,11 +128,11 @@ struct EventTown : Town, Playground {
   EventManager* Events = nullptr;
   Player* Ben = nullptr;
 
-  explicit EventTown(std::string_view kind, State until = State::Gameplay) {
+  explicit EventTown(std::string_view kind, State until = State::Gameplay, int seconds = 90) {
     Server->CreateRoomEvents = Server::GameEvents::TimedEventsOf(*Server);
     RoomOptions options = Room("room");
     options.EventSystemSetup = Server->EventLimits = {true, 400, 300, 200, 100, 100, 1, {}, {}};
-    options.EventSystemSetup.Events = {{std::string(kind), true, 2, 90, 1}};
+    options.EventSystemSetup.Events = {{std::string(kind), true, 2, seconds, 1}};
     Player& anna = AddInLobby("anna");
     REQUIRE(Result(anna.Net.CreateRoomAsync(options)));
     REQUIRE(Enter(anna, "room"));
@@ -306,6 +308,41 @@ TEST_CASE("the panels follow an event from its announcement to its reward, and h
   CHECK(log.Contains("Event with id (new) not found"));
   CHECK(!next.IsOpen());
   CHECK_THROWS_AS(town.Events->ChangeState(State(9)), std::out_of_range);
+}
+
+TEST_CASE("who presses everything twice during an event keeps his place and his points in it") {
+  for (bool byFinger : {false, true}) {
+    CAPTURE(byFinger);
+    std::optional<Phone> phone;
+    if (byFinger) phone.emplace();
+    Kiv::GameSettings::SetMobilePlatform(byFinger);
+    EventTown town("drf", State::Gameplay, 3600);
+    town.BeginMissions();
+    town.Level->GetOrAddDriftTracker().TotalScore += 1420;
+    REQUIRE(town.StepUntil([&] { return town.Events->IsPlaying(); }));
+
+    Drav::Testing::HastyPlayer player;
+    player.Wait = [&](float seconds) {
+      for (float passed = 0; passed < seconds; passed += 0.05f) {
+        engine::input.BeginFrame(0.05f);
+        engine::ui::events.Handle(engine::input);
+        town.Step(0.05);
+      }
+    };
+    player.Return = [&] { player.BackToRoad(); };
+    player.Keeps = [&] {
+      return fmt::format("{} {} {}", town.Players[0]->InRoom(), town.Events->IsPlaying(), town.Sync().Score);
+    };
+    // The answer to a question is read.
+    player.Spares = [](const engine::ui::Button& button) {
+      return button.Object().Name == "buttonAccept" ||
+             button.Object().GetInParents<Drav::DialogSystem::UI::DialogSubPanel>();
+    };
+    if (byFinger) player.Click = &Drav::Testing::HastyPlayer::Finger;
+    player.PressAll(2);
+    CHECK(player.Pressed > 20);
+  }
+  Kiv::GameSettings::SetMobilePlatform(true);
 }
 
 TEST_CASE("advert boards burst once, for the player or for another, and are whole again in the next event") {

@@ -2,6 +2,7 @@
 #include "client/hasty_player.h"
 
 #include "app/loader.h"
+#include "app/panels/dialog_message.h"
 #include "level/quests/map_quests.h"
 #include "level/ui/testing.h"
 
@@ -27,25 +28,19 @@ TEST_CASE("who presses everything in the town twice still has his job, his money
         world.Frame(0.05);
       }
     };
-    player.Return = [&] {
-      for (int i = 0; i < 8 && ui::events.Owner(); ++i) {
-        for (auto what : {InputEvent::Kind::KeyDown, InputEvent::Kind::KeyUp})
-          input.Feed({.What = what, .Key = Key::Escape});
-        player.Wait(0.4f);
-      }
-    };
+    player.Return = [&] { player.BackToRoad(); };
     player.Keeps = [&] {
       auto* job = jobs.CurrentStartedQuest();
       const char* where = Loader::Instance().IsLoading() ? "on the way out of" : "in";
       return fmt::format("{} {} {}", job ? job->UniqueID() : "nothing", where, content.ActiveScene());
     };
-    if (byFinger)
-      player.Click = [](Vec2 at) {
-        for (TouchPhase phase : {TouchPhase::Began, TouchPhase::Ended})
-          ui::events.Handle({.What = InputEvent::Kind::Touch, .Phase = phase, .Position = at});
-      };
+    // The answer to a question is read.
+    player.Spares = [](const ui::Button& button) {
+      return button.Object().Name == "buttonAccept" || button.Object().GetInParents<DialogSystem::UI::DialogSubPanel>();
+    };
+    if (byFinger) player.Click = &Testing::HastyPlayer::Finger;
     player.Wait(3);
-    player.PressAll(1);
+    player.PressAll(2);
     CHECK(player.Pressed > 20);
   }
   Kiv::GameSettings::SetMobilePlatform(true);

@@ -85,12 +85,8 @@ struct Leader : Chat::Testing::ChatWorld {
       return button.Object().Name == "give" || button.Object().GetInParents<DialogSystem::UI::DialogSubPanel>() ||
              button.Object().GetInParents<TesselChat::UI::ChatDialog>();
     };
-    if (engine::content.Phone)
-      player.Click = [](engine::Vec2 at) {
-        for (engine::TouchPhase phase : {engine::TouchPhase::Began, engine::TouchPhase::Ended})
-          engine::ui::events.Handle({.What = engine::InputEvent::Kind::Touch, .Phase = phase, .Position = at});
-      };
-    player.PressAll(1);
+    if (engine::content.Phone) player.Click = &Drav::Testing::HastyPlayer::Finger;
+    player.PressAll(2);
     CHECK(player.Pressed > 30);
   }
 };
