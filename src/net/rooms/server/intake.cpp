@@ -52,10 +52,12 @@ void Intake::Take(ConnectionId client, engine::CallId call, std::span<const uint
   account.WaitingBytes += content.size();
   if (account.WaitingBytes > Limits::MaxWaiting) return Dismiss(client, account, "asks too much");
   if (account.Waiting.empty()) {
-    Turns& turns = m_Turns.try_emplace(address, Turns{m_LastTurn, account.SpentInTurns, {}}).first->second;
-    constexpr int64_t most = Limits::MaxPacket;  // that he has saved up, or owes from long ago
-    account.SpentInTurns = std::clamp(account.SpentInTurns, turns.LastClient - most, turns.LastClient + most);
-    turns.Clients.emplace(account.SpentInTurns, client);
+    Turns& turns = m_Turns.try_emplace(address, Turns{m_LastTurn, account.SpentInTurns.value_or(0), {}}).first->second;
+    constexpr int64_t most = Limits::MaxPacket;        // that he has saved up, or owes from long ago
+    const int64_t newcomer = turns.LastClient + most;  // or new lines for each call would always come first
+    const int64_t spent = std::clamp(account.SpentInTurns.value_or(newcomer), turns.LastClient - most, newcomer);
+    account.SpentInTurns = spent;
+    turns.Clients.emplace(spent, client);
   }
   account.Waiting.push_back({call, {content.begin(), content.end()}});
 }
@@ -90,8 +92,8 @@ void Intake::TakeTurn(Turns& turns) {
   if (!Run(client, next.Call, next.Content, Limits::MaxPacket))
     NetworkLogger::LogError("[ServerManager] A call of client {} failed: The packet needs too much memory", client);
   turns.Spent += m_Spent - before;
-  account->SpentInTurns += int64_t(m_Spent - before);
-  if (!account->Waiting.empty()) turns.Clients.emplace(account->SpentInTurns, client);
+  account->SpentInTurns = spent + int64_t(m_Spent - before);
+  if (!account->Waiting.empty()) turns.Clients.emplace(*account->SpentInTurns, client);
 }
 
 bool Intake::Run(ConnectionId client, engine::CallId call, std::span<const uint8_t> content, size_t most) {

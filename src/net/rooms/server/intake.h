@@ -5,6 +5,7 @@
 // that has spent least in turns, and there for the client who has, so that nobody waits behind hundreds who ask for
 // much. The calls of one client keep their order.
 #include <list>
+#include <optional>
 #include <set>
 #include <unordered_map>
 
@@ -37,7 +38,7 @@ class Intake {
     uint64_t Frame = 0;
     size_t SpentInFrame = 0, WaitingBytes = 0;
     std::list<WaitingCall> Waiting;
-    int64_t SpentInTurns = 0;
+    std::optional<int64_t> SpentInTurns;  // none before his first one
     bool IsDismissed = false;
   };
   struct Turns {  // of an address
