@@ -1,11 +1,18 @@
+#include "app/session.h"
+#include "engine/input/input.h"
+#include "foundation/game_settings.h"
+#include "foundation/layers.h"
 #include "level/activities/activity_zones.h"
 #include "level/leaderboards/room_leaderboards.h"
 #include "level/ui/testing.h"
+#include "level/ui/ui_manager.h"
 #include "net/rooms/play/playground.h"
 #include "vehicle/gameplay_events.h"
 #include "vehicle/lowrider_events.h"
 #include "vehicle/net/driving_sync.h"
 #include "vehicle/net/race_sync.h"
+#include "vehicle_sim/car_controller.h"
+#include "vehicle_sim/wheel.h"
 
 namespace Drav::Multiplayer {
 namespace {
@@ -170,6 +177,44 @@ TEST_CASE("whoever leaves the room out of the strip's ring ends the countdown") 
   town.Result(town.Players[1]->Net.LeaveRoomAsync());
   REQUIRE(town.StepUntil([&] { return ring.State() == InteractiveActivityZoneRace::RaceZoneState::Idle; }));
   CHECK(ring.Started().empty());
+}
+
+TEST_CASE("whoever stands on a friend's car drives on after the friend left during a repair or a look at others") {
+  using Drav::Gameplay::UI::ButtonKey;
+  Kiv::GameSettings::SetMobilePlatform(false);
+  TownInRoom town;
+  Session::GameplayStart();
+  auto& hud = *EntryPoint::Get<Drav::Gameplay::UI::UiManager>();
+  VehicleManagment::Vehicle& car = *town.Level->SelectedVehicle;
+  auto& wheels = car.CarController->Wheels;
+  for (int i = 0; i < 50; ++i) {
+    const bool looks = i % 2;
+    const engine::Vec3 street{101, 0.3f, looks ? 318.f : 330.f};
+    const auto& his = *town.AddDriver("ben" + std::to_string(i), street).Vehicle;
+    REQUIRE(town.StepUntil([&] { return his.VehicleAllColliders.front()->Object().Layer == Layers::Car; }));
+    town.Level->VehicleMoveTo(street + engine::Vec3{0, 2, 0}, {});
+    REQUIRE(town.StepUntil([&] {
+      return std::ranges::any_of(wheels, [&](auto& wheel) {
+        return wheel->IsGrounded() && his.IsMyColliderAll(wheel->GetHit().Collider.get());
+      });
+    }));
+    if (looks)
+      hud.Click(ButtonKey::ChangeCar);
+    else
+      town.Level->Repair(true, true, true, true);
+    town.Step(0.1);
+    REQUIRE(town.Result(town.Players.back()->Net.LeaveRoomAsync()));
+    REQUIRE(town.StepUntil([&] { return town.Players.front()->Others() == 0; }));
+    if (looks) hud.Click(ButtonKey::back);
+    const auto isOnStreet = [&](auto& wheel) { return wheel->IsGrounded() && wheel->GetHit().Point.y < 0.1f; };
+    REQUIRE(town.StepUntil([&] { return std::ranges::all_of(wheels, isOnStreet); }));
+  }
+  const engine::Vec3 stood = car.Object().Position();
+  engine::input.Feed({.What = engine::InputEvent::Kind::KeyDown, .Key = engine::Key::W});
+  engine::input.BeginFrame(0.02f);
+  CHECK(town.StepUntil([&] { return Distance(car.Object().Position(), stood) > 5; }));
+  engine::input = {};
+  Kiv::GameSettings::SetMobilePlatform(true);
 }
 
 TEST_CASE(
