@@ -36,19 +36,24 @@ class HastyPlayer {
     }
   }
 
-  // Everything that he can see, and what up to `depth` presses lead to.
-  void PressAll(int depth, const std::vector<std::string>& way = {}) {
-    if (!Go(way)) return;
-    INFO(fmt::format("after {}", fmt::join(way, ", then ")));
-    auto buttons = Reachable();
-    std::erase_if(buttons, [this](const auto& button) { return !m_Known.insert(button.first).second; });
-    for (const auto& [name, now] : buttons) {
-      for (bool byKey : {false, true})
-        if (engine::ui::Button* button = Go(way) ? Find(name) : nullptr) PressTwice(*button, byKey);
-      if (depth == 0) continue;
-      auto further = way;
-      further.push_back(name);
-      PressAll(depth - 1, further);
+  // Everything that he can see, and what up to `depth` presses lead to, the nearest first: what he meets again further
+  // on leads nowhere new.
+  void PressAll(int depth) {
+    std::vector<std::vector<std::string>> ways{{}};
+    for (; depth >= 0; --depth) {
+      std::vector<std::vector<std::string>> further;
+      for (const auto& way : ways) {
+        if (!Go(way)) continue;
+        INFO(fmt::format("after {}", fmt::join(way, ", then ")));
+        for (const auto& [name, now] : Reachable()) {
+          if (!m_Known.insert(name).second) continue;
+          for (bool byKey : {false, true})
+            if (engine::ui::Button* button = Go(way) ? Find(name) : nullptr) PressTwice(*button, byKey);
+          further.push_back(way);
+          further.back().push_back(name);
+        }
+      }
+      ways = std::move(further);
     }
   }
 

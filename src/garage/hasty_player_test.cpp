@@ -31,13 +31,14 @@ TEST_CASE("who presses everything in the garage twice loses nothing that stood o
       REQUIRE(engine::ui::events.Owner() == garage);
       PlayerData::Money().Set(400'000);  // whatever he has bought
       PlayerData::Crystals().Set(3000);
+      PlayerData::Cards().Set(300);
     };
     player.Keeps = [] { return PlayerData::GetNickName(); };
     // These lead out of here.
     player.Spares = [](const engine::ui::Button& button) {
       return button.Object().Name == "buttonSignIn" || button.Object().GetInParents<Garage::UI::ModeSelectPanel>();
     };
-    player.PressAll(2);
+    player.PressAll(3);
     CHECK(player.Pressed > 100);
   }
 }

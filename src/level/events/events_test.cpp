@@ -339,7 +339,7 @@ TEST_CASE("who presses everything twice during an event keeps his place and his 
              button.Object().GetInParents<Drav::DialogSystem::UI::DialogSubPanel>();
     };
     if (byFinger) player.Click = &Drav::Testing::HastyPlayer::Finger;
-    player.PressAll(2);
+    player.PressAll(3);
     CHECK(player.Pressed > 20);
   }
   Kiv::GameSettings::SetMobilePlatform(true);

@@ -40,7 +40,7 @@ TEST_CASE("who presses everything in the town twice still has his job, his money
     };
     if (byFinger) player.Click = &Testing::HastyPlayer::Finger;
     player.Wait(3);
-    player.PressAll(2);
+    player.PressAll(3);
     CHECK(player.Pressed > 20);
   }
   Kiv::GameSettings::SetMobilePlatform(true);

@@ -69,6 +69,7 @@ struct Town {
     Testing::FreshGame();
     engine::recipes::LoadLooks();
     engine::localization.Load("content/texts");
+    engine::localization.SetLanguage("en");  // whatever the last test chose
     engine::ui::StartInterface("content");
     for (const std::filesystem::path& path : engine::Content::ListFiles("content")) {
       std::string text;
