@@ -62,7 +62,7 @@ SaveMap ToMap(const Snapshot& values) {
 constexpr double LongestAnswer = 15;  // seconds; what comes later counts as lost
 // So often the server's copy is read before the next one is sent: another device may have gone on with the game, or
 // play at the same time.
-constexpr int64_t LookInterval = 60;  // seconds
+constexpr int64_t LookInterval = 20;  // seconds: shorter than the pause between two writes of what runs on
 
 std::string CurrentAccount() {
   return fmt::format("{}:{}", ToIndex(LocalUserIdentity::IdentityPlatform()), LocalUserIdentity::UserId());
