@@ -76,18 +76,26 @@ void CarMaker::AddSeats() {
   }
 }
 
-void CarMaker::FindScreen() {
-  const Vec3& eyes = m_Car.DriversEyes;
+template <class Test>
+std::vector<CarMaker::Corners> CarMaker::SkinWithout(std::string_view material, Test isWanted) const {
+  std::vector<Corners> skin;
   for (const auto& [part, meshes] : m_Made)
-    for (const auto& [material, mesh] : meshes) {
-      if (const std::string& name = m_Materials[size_t(material)]; name == "inside" || name == "trim") continue;
+    for (const auto& [number, mesh] : meshes) {
+      if (const std::string& name = m_Materials[size_t(number)]; name == "inside" || name == material) continue;
       for (size_t i = 0; i < mesh.Indices.size(); i += 3) {
-        std::array<Vec3, 3> corners;
+        Corners corners;
         for (size_t k = 0; k < 3; ++k) corners[k] = mesh.Vertices[mesh.Indices[i + k]].Position;
-        if (std::ranges::all_of(corners, [&](const Vec3& p) { return p.z > eyes.z && p.y > eyes.y - 0.6f; }))
-          m_Screen.push_back(corners);
+        if (isWanted(corners)) skin.push_back(corners);
       }
     }
+  return skin;
+}
+
+void CarMaker::FindScreen() {
+  const Vec3& eyes = m_Car.DriversEyes;
+  m_Screen = SkinWithout("trim", [&](const Corners& corners) {
+    return std::ranges::all_of(corners, [&](const Vec3& p) { return p.z > eyes.z && p.y > eyes.y - 0.6f; });
+  });
 }
 
 // How far ahead the skin stands there; infinite where there is none.
@@ -208,17 +216,10 @@ std::optional<Vec3> CarMaker::Ceiling(float x, float rise) const {
 void CarMaker::AddCeiling() {
   const Vec3& eyes = m_Car.DriversEyes;
   const int plastic = MaterialOf("cabin");
-  for (const auto& [part, meshes] : m_Made)
-    for (const auto& [material, mesh] : meshes) {
-      if (const std::string& name = m_Materials[size_t(material)]; name == "glass" || name == "inside") continue;
-      for (size_t i = 0; i < mesh.Indices.size(); i += 3) {
-        std::array<Vec3, 3> corners;
-        for (size_t k = 0; k < 3; ++k) corners[k] = mesh.Vertices[mesh.Indices[i + k]].Position;
-        if (std::ranges::all_of(corners, [&](const Vec3& p) { return p.y > eyes.y; }) &&
-            std::ranges::any_of(corners, [&](const Vec3& p) { return p.z > eyes.z; }))
-          m_Roof.push_back(corners);
-      }
-    }
+  m_Roof = SkinWithout("glass", [&](const Corners& corners) {
+    return std::ranges::all_of(corners, [&](const Vec3& p) { return p.y > eyes.y; }) &&
+           std::ranges::any_of(corners, [&](const Vec3& p) { return p.z > eyes.z; });
+  });
   auto header = [&](float x) {  // where the windscreen ends
     float rise = 2;
     for (float step : {1.f, 0.25f, 0.05f}) {

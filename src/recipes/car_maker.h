@@ -105,6 +105,8 @@ class CarMaker {
   void SeatDriver();
   void Furnish();
   void AddSeats();
+  using Corners = std::array<Vec3, 3>;
+  template <class Test> std::vector<Corners> SkinWithout(std::string_view material, Test isWanted) const;
   void FindScreen();
   float Screen(float x, float y) const;
   std::optional<Vec3> Ceiling(float x, float rise) const;
@@ -148,10 +150,10 @@ class CarMaker {
   std::vector<View> m_Cells;  // from where each piece of skin is painted: whole ones, so that stripes end straight
   std::map<std::string, std::map<int, MeshData>> m_Made;  // by part and material
   std::string m_ExtraPart = "body";
-  Color m_Tint{1, 1, 1, 1};                   // of what is added now
-  Vec3 m_Eyes, m_Cowl;                        // before the stretch; the cowl is the foot of the windscreen
-  std::vector<std::array<Vec3, 3>> m_Roof;    // triangles of the skin above the driver's eyes, without glass
-  std::vector<std::array<Vec3, 3>> m_Screen;  // triangles of the skin ahead of the driver, from his knees up
+  Color m_Tint{1, 1, 1, 1};       // of what is added now
+  Vec3 m_Eyes, m_Cowl;            // before the stretch; the cowl is the foot of the windscreen
+  std::vector<Corners> m_Roof;    // triangles of the skin above the driver's eyes, without glass
+  std::vector<Corners> m_Screen;  // triangles of the skin ahead of the driver, from his knees up
 };
 
 }  // namespace engine::recipes
