@@ -13,6 +13,7 @@
 #include "data/stamp.h"
 #include "engine/core/random.h"
 #include "engine/net/token.h"
+#include "engine/platform/application.h"
 #include "engine/platform/files.h"
 #include "engine/platform/host.h"
 #include "engine/scene/scene.h"
@@ -337,7 +338,8 @@ engine::Task<bool> NetworkSaveSystem::SaveImmediatelyAsync() {
 engine::Task<bool> NetworkSaveSystem::SendSaveAsync() {
   std::string account = s_State.Account;
   if (CurrentAccount() != account) co_return false;  // somebody else is signing in; these saves wait in their file
-  if (std::abs(Drav::ServerClock::DeviceTime() - s_State.LastRead) > LookInterval) {  // it may be put back, too
+  const int64_t lookInterval = engine::application.Paused() ? 60 : LookInterval;  // the page may go before an answer
+  if (std::abs(Drav::ServerClock::DeviceTime() - s_State.LastRead) > lookInterval) {  // the date may be put back, too
     std::optional<SaveMap> saves = co_await LoadSavesAsync();
     if (!saves || s_State.Account != account) co_return false;
     // A server without saves has lost them, and no other device went on.

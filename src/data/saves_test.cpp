@@ -14,6 +14,7 @@
 #include "data/network_save_system.h"
 #include "engine/core/hook.h"
 #include "engine/core/log.h"
+#include "engine/platform/application.h"
 #include "engine/platform/files.h"
 #include "engine/platform/options.h"
 #include "engine/scene/scene.h"
@@ -706,6 +707,15 @@ TEST_CASE_FIXTURE(SaveFixture, "changes reach the server, whatever it does") {
     Server = saved;
     saves.SetInt("player_money", 21);
     CHECK(ServerHas("player_money", "21"));
+  }
+  SUBCASE("the page is hidden, and may be gone before a second answer") {
+    Frames(15);
+    Asked.clear();
+    saves.SetInt("player_money", 21);
+    engine::application.SetPaused(true);
+    CHECK(Soon([&] { return !Asked.empty(); }));
+    engine::application.SetPaused(false);
+    CHECK(Asked.front() == "/setsaves");
   }
   SUBCASE("a normal end sends what is left") {
     saves.SetInt("player_money", 21);
