@@ -36,18 +36,23 @@ TesselChat::UserModel PrefsUserDataProvider::GetUserData() {
   return user;
 }
 engine::Task<void> PrefsUserDataProvider::UpdateUserData(TesselChat::UserModel userData) {
-  bool isNewUser = PlayerData::GetUserIdentifier() != userData.UserId;
-  std::string nickName = PlayerData::GetNickName();
-  if (ChatLogin::IsTrusted()) PlayerData::SetNickName(userData.UserName);
+  const bool isTrusted = ChatLogin::IsTrusted();
+  const std::string ownName = PlayerData::GetNickName();
   PlayerData::SetUserIdentifier(userData.UserId);
   PlayerData::SetUserExtId(userData.ExtId);
   Kelto::Utils::PublicUserId::OnKnown(userData.ExtId);
-  if (!isNewUser || _isAttemptedSetUserNameFailed || nickName == userData.UserName) co_return;
-  try {  // the server named a new user; the player has his name already
-    co_await ChatClient::UserManager->UpdateUserName(nickName);
-  } catch (const std::exception&) {
-    _isAttemptedSetUserNameFailed = true;
+  if (TesselChat::IsGivenName(userData.UserName, userData.ExtId) && ownName != userData.UserName) {
+    try {  // he has a name already, and keeps it until the chat has said yes or no
+      co_await ChatClient::UserManager->UpdateUserName(ownName);
+      co_return;
+    } catch (const TesselChat::ChatUnreachable& error) {
+      engine::LogWarning("The next login asks for the player's name again: {}", error.what());
+      co_return;
+    } catch (const TesselChat::ChatException& refusal) {
+      engine::LogInfo("The player's name won't do in this chat: {}", refusal.what());
+    }
   }
+  if (isTrusted) PlayerData::SetNickName(userData.UserName);
 }
 
 // ---- Start-up ----

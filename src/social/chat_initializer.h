@@ -19,9 +19,6 @@ class PrefsUserDataProvider final : public TesselChat::IUserDataProvider {
   std::string Filed(const std::string& name) override { return Data::ChatLogin::FiledOnDevice(name); }
   engine::Task<void> UpdateUserData(TesselChat::UserModel userData) override;
   void TakeName(const std::string& name) override { Data::PlayerData::SetNickName(name); }
-
- private:
-  bool _isAttemptedSetUserNameFailed = false;
 };
 
 // Nobody in particular, so that a try never sends the stored identity. But what is moved to the region's server on the

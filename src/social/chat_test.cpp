@@ -5,6 +5,7 @@
 #include "engine/net/http_client.h"
 #include "engine/net/token.h"
 #include "engine/net/transport.h"
+#include "engine/store/testing.h"
 #include "engine/text/localization.h"
 #include "net/service/word_filter.h"
 #include "social/chat/chat_history.h"
@@ -91,8 +92,13 @@ TEST_CASE("a player logs in, keeps his name, and comes back after a restart and 
   world.Server.reset();
   std::filesystem::rename(folder, folder + " of old");
   world.StartServer(port);
-  CHECK(world.StepUntil(
-      [&] { return PlayerData::GetUserIdentifier() != id && !PlayerData::GetUserIdentifier().empty(); }));
+  auto isNewThere = [&] { return PlayerData::GetUserIdentifier() != id && ChatClient::IsConnected(); };
+  CHECK(world.StepUntil(isNewThere));
+  world.Server.reset();  // before it has heard his name
+  CHECK(world.StepUntil([] { return !ChatClient::IsConnected(); }));
+  CHECK(PlayerData::GetNickName() == "Anna");
+  world.StartServer(port);
+  CHECK(world.StepUntil(isNewThere));
   CHECK(world.StepUntil([] { return ChatClient::UserManager->GetUser().UserName == "Anna"; }));
   CHECK(world.StepUntil([&] { return saidToAll() == 0; }));  // nobody has said anything there
   world.Server.reset();
@@ -107,6 +113,30 @@ TEST_CASE("a player logs in, keeps his name, and comes back after a restart and 
   world.StepUntil([] { return !ChatInitializer::Instance().IsConnected(); });
   world.StepUntil([end = engine::loop.Time.Real + 5] { return engine::loop.Time.Real > end; });
   CHECK(!ChatInitializer::Instance().IsConnected());  // what was told to go doesn't come back
+}
+
+TEST_CASE("who comes to a chat that can't store his name keeps it, and has it there with a later login") {
+  ChatWorld world;
+  std::string fault;
+  uint16_t port = 0;
+  auto store = std::make_shared<engine::MemoryStore>();
+  world.Server = std::make_unique<ChatHost::ChatServer>(ChatHost::Options());
+  REQUIRE(world.Server->Start(store, engine::Listen({.LoopbackOnly = true, .Texts = true}, fault, &port)) == "");
+  engine::options.Set("chat-port", std::to_string(port));
+  store->IsFull = true;
+  world.AddOther();
+  world.OtherSays(TypeMessage::UPDATE_USER_INFO, Content({{"userName", "Eve"}}));
+  REQUIRE(world.StepUntil([&] { return store->FailedWrites > 0; }));
+
+  PlayerData::SetNickName("Ann");
+  REQUIRE(world.Login());
+  CHECK(world.Failure(ChatClient::UserManager->UpdateUserName("Anna")) == "The chat can't store a name now");
+  CHECK(PlayerData::GetNickName() == "Ann");
+  store->IsFull = false;
+  REQUIRE(world.StepUntil([&] { return world.Heard.back().Content["userName"].AsString() == "Eve"; }));
+  REQUIRE(world.Login());
+  CHECK(world.StepUntil([] { return ChatClient::UserManager->GetUser().UserName == "Ann"; }));
+  CHECK(world.Failure(ChatClient::UserManager->UpdateUserName("Eve")) == "OTHER");  // somebody has it
 }
 
 namespace {

@@ -44,6 +44,10 @@ DESCRIBE(UserLocation) {
   FIELD(MaxPlayers).As("maxPlayers");
 }
 
+bool IsGivenName(const std::string& name, const std::string& extId) {
+  return name.starts_with("Player ") && ("Player " + extId).starts_with(name);
+}
+
 engine::JsonValue Content(std::initializer_list<std::pair<const char*, engine::JsonValue>> members) {
   engine::JsonValue content = engine::JsonValue::Record();
   for (auto& [name, value] : members) content.Set(name, value);

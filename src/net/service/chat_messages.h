@@ -146,6 +146,9 @@ struct UserModel {  // the player as a chat user
   std::string GlobalRoomId;
 };
 
+// Whether the chat has called somebody new so itself, as he hasn't told it a name yet.
+bool IsGivenName(const std::string& name, const std::string& extId);
+
 struct UserLocation {
   CLASS(UserLocation, void)
   std::optional<std::string> LocationId, RoomId, Name;

@@ -106,9 +106,9 @@ std::string ChatServer::ShownName(const std::string& name, const Gang* gang, con
 // Most come once, and leave neither a name of their own nor anybody who knows them.
 static bool IsPasserBy(const User& user) {
   const UserRecord& kept = user.Kept;
-  const bool hasGivenName = kept.Name.starts_with("Player ") && ("Player " + kept.ExtId).starts_with(kept.Name);
-  return hasGivenName && user.Sessions.empty() && !user.InGang && user.AskedGangs.empty() && user.AskedBy.empty() &&
-         kept.Asked.empty() && kept.FriendIds.empty() && kept.Attributes.empty();
+  return TesselChat::IsGivenName(kept.Name, kept.ExtId) && user.Sessions.empty() && !user.InGang &&
+         user.AskedGangs.empty() && user.AskedBy.empty() && kept.Asked.empty() && kept.FriendIds.empty() &&
+         kept.Attributes.empty();
 }
 
 // A few at a time, as there may be very many.

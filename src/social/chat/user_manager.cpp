@@ -94,6 +94,8 @@ static engine::Task<std::string> AskForName(TypeMessage type, std::string userNa
   Reason reason = Reason::UNKNOWN;
   for (auto& [word, meaning] : reasons)
     if (answer.Description == word) reason = meaning;
+  if (reason == Reason::OTHER && answer.UserName.empty())  // it hasn't looked at the name
+    throw ChatUnreachable("The chat can't store a name now");
   throw ChatException(reason, answer.Description,
                       reason == Reason::INVALID_SYMBOLS ? answer.InvalidSymbols : std::vector<std::string>());
 }
