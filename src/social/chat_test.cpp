@@ -539,6 +539,9 @@ TEST_CASE("friends, ignored players and clans") {
   REQUIRE(clans.Clans().size() == 1);
   CHECK(clans.Clans()[0].Experience == 50);
   CHECK(clans.Clans()[0].MembersExt.size() == 2);
+
+  world.StopServer();
+  CHECK(world.Failure(ignored.RemoveBlacklist(other)) == "The chat isn't connected");  // or he'd read that he hears him
 }
 
 TEST_CASE("whatever the chat sends, the game goes on, and keeps no more of it than it can show") {

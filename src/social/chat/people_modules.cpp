@@ -104,6 +104,8 @@ engine::Task<void> BlacklistModule::RemoveBlacklist(std::string extId) {
   co_await ChatClient::SendRequest(TypeMessage::REMOVE_BLACK_LIST, Content({{"userExtId", extId}}), "", false);
   std::erase_if(m_Blacklist, [&](const User& user) { return user.ExtID == extId; });
   OnBlacklistUpdate(m_Blacklist);
+  // No chat answers this, but all take requests in turn: the answer to the next one says that it has this one, too.
+  if (!co_await ChatClient::SendRequest(TypeMessage::PING_PONG)) throw ChatUnreachable();
 }
 
 }  // namespace TesselChat::Modules::Blacklist

@@ -2,13 +2,9 @@
 
 #include "engine/ui/meaning.h"
 
-namespace TesselChat::Modules::Friends::UI {
+namespace TesselChat::Modules::Blacklist::UI {
 
 using namespace TesselChat::UI;
-
-}  // namespace TesselChat::Modules::Friends::UI
-
-namespace TesselChat::Modules::Blacklist::UI {
 
 DESCRIBE(BlacklistItemController) {
   FIELD(title);
@@ -22,7 +18,7 @@ void BlacklistItemController::SetItem(const User& user) {
   title->ShowPlain(user.Name);
 }
 void BlacklistItemController::OnDecline() {
-  ChatClient::GetModule<BlacklistModule>().RemoveBlacklist(m_ExtId).Detach();
+  TellFailure(ChatClient::GetModule<BlacklistModule>().RemoveBlacklist(m_ExtId)).Detach();
 }
 
 void BlacklistController::OnChatInitialized() {
