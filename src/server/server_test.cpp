@@ -251,9 +251,11 @@ TEST_CASE("the chat server's routes answer the chat server alone") {
   // A score counts only for a clan that lists the player; the event's answer is made once for all who ask.
   struct TestTournament final : Network::Server::Clans::Tournaments::ITournamentManager {
     int Score = 0, Reads = 0;
-    void AddScore(const std::string&, const std::string&, int32_t score) override {
+    bool AddScore(const std::string&, const std::string& event, int32_t score) override {
+      if (event != "e") return false;
       Score += score;
       ++Revision;
+      return true;
     }
     std::optional<Network::Server::Clans::Tournaments::ClanEventData> GetEventData() override {
       ++Reads;
@@ -262,7 +264,8 @@ TEST_CASE("the chat server's routes answer the chat server alone") {
   } tournament;
   TestTournament::Current = &tournament;
   CHECK(server.Ask("POST", "/ctaddscore", R"({"clanId":"c1","eventId":"e","score":5,"extId":"x1"})").first == 200);
-  CHECK(server.Ask("POST", "/ctaddscore", R"({"clanId":"c1","eventId":"e","score":5,"extId":"x2"})").first == 200);
+  for (const char* other : {R"("eventId":"e","extId":"x2")", R"("eventId":"last week's","extId":"x1")"})
+    CHECK(server.Ask("POST", "/ctaddscore", fmt::format(R"({{"clanId":"c1","score":5,{}}})", other)).first == 409);
   CHECK(tournament.Score == 5);
   const std::string standing = R"({"UniqueEventId":"e","UniqueEventStartedHash":7,"EndAt":9,"Entries":[{"ClanId":"c1",)"
                                R"("Score":5,"TournamentRewardType":0,"RewardValue":0,"IsReleased":false}]})";
@@ -442,7 +445,7 @@ TEST_CASE("what nobody foresaw is answered as the server's own fault, without it
     Status ReadAll(Text, const std::function<void(const JsonValue&)>&) override { return Status::Ok; }
   };
   struct BrokenTournament final : Network::Server::Clans::Tournaments::ITournamentManager {
-    void AddScore(const std::string&, const std::string&, int32_t) override { throw std::runtime_error("no sum"); }
+    bool AddScore(const std::string&, const std::string&, int32_t) override { throw std::runtime_error("no sum"); }
     std::optional<Network::Server::Clans::Tournaments::ClanEventData> GetEventData() override {
       throw std::runtime_error("no table");
     }

@@ -12,7 +12,8 @@ using Common::Clans::Tournaments::ClanEventData;
 class ITournamentManager {
  public:
   virtual ~ITournamentManager() = default;
-  virtual void AddScore(const std::string& clanId, const std::string& eventId, int32_t score) = 0;
+  // False: it doesn't count, as another event runs, say.
+  virtual bool AddScore(const std::string& clanId, const std::string& eventId, int32_t score) = 0;
   virtual std::optional<ClanEventData> GetEventData() = 0;  // of the running event
 
   // The running server's, from the start of its clans to its end.

@@ -26,13 +26,14 @@ DESCRIBE(ClanUpgradeMetadata) { FIELDS(Xp); }
 std::string CTAddScore::ProcessRequest(const Request& request, HttpResponse& response) {
   const auto score = ReadRequest<CTAddScoreRequest>(request);
   std::function<bool()> willBeStored;
+  bool isCounted = false;
   auto add = [&] {
     ITournamentManager* tournament = ITournamentManager::Current;
     ClanManager* clans = ClanManager::Current;
     if (!tournament || !clans || clans->Clans().empty()) return false;  // the server has only just started
     const ServerClanView* clan = clans->TryGetClanById(score.ClanId);
     if (clan && clan->HasMember(score.ExtId))
-      tournament->AddScore(score.ClanId, score.EventId, score.Score);
+      isCounted = tournament->AddScore(score.ClanId, score.EventId, score.Score);
     else
       NetworkLogger::LogWarning("[CTAddScore] Not counted: the clan doesn't list this player");
     willBeStored = Network::Server::Saves::ServerSaveSystem::Current->TryDisk();
@@ -40,6 +41,7 @@ std::string CTAddScore::ProcessRequest(const Request& request, HttpResponse& res
   };
   try {
     if (!engine::CallMain(add).value_or(false)) throw RefusedRequest{503, "It is too early for scores", "Try again"};
+    if (!isCounted) return CreateErrorResponse(response, 409, "Not counted");
     if (willBeStored()) return CreateSuccessResponse(response);
   } catch (const std::exception& error) {
     throw RefusedRequest{500, fmt::format("Internal error: {}", error.what()), "Internal server error"};

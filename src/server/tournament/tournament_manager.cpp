@@ -102,12 +102,15 @@ engine::Task<void> TournamentManager::WatchLoop() {
   }
 }
 
-void TournamentManager::AddScore(const std::string& clanId, const std::string& eventId, int32_t score) {
-  if (!m_CurrentEvent) return NetworkLogger::LogError("[TournamentManager AddScore] Event is null");
-  if (eventId != m_CurrentEvent->UniqueEventId())
-    return NetworkLogger::LogWarning("[TournamentManager AddScore] Event ID mismatch, expected: {}, received: {}",
-                                     m_CurrentEvent->UniqueEventId(), eventId);
-  m_CurrentEvent->AddScore(clanId, score);
+bool TournamentManager::AddScore(const std::string& clanId, const std::string& eventId, int32_t score) {
+  if (!m_CurrentEvent) {
+    NetworkLogger::LogError("[TournamentManager AddScore] Event is null");
+    return false;
+  }
+  if (eventId == m_CurrentEvent->UniqueEventId()) return m_CurrentEvent->AddScore(clanId, score);
+  NetworkLogger::LogWarning("[TournamentManager AddScore] Event ID mismatch, expected: {}, received: {}",
+                            m_CurrentEvent->UniqueEventId(), eventId);
+  return false;
 }
 
 std::optional<ClanEventData> TournamentManager::GetEventData() {

@@ -64,7 +64,7 @@ class TournamentManager final : public ITournamentManager, public engine::Living
   int64_t UnixNow() { return m_Date.Now(UtcNow().ToUnix(), engine::loop.Time.Real); }
 
   BaseEvent* CurrentEvent() const { return m_CurrentEvent.get(); }
-  void AddScore(const std::string& clanId, const std::string& eventId, int32_t score) override;
+  bool AddScore(const std::string& clanId, const std::string& eventId, int32_t score) override;
   std::optional<ClanEventData> GetEventData() override;
   static std::string GetEventIdByWeekIndex(int week);
 

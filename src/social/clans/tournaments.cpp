@@ -95,8 +95,7 @@ void BaseEvent::Count(engine::Event<>& happening) {
 }
 void BaseEvent::AddScore(int32_t score) const {
   if (score < 1 || !m_Context || !m_Context->ClanManager.IsInClan()) return;
-  const Drav::Clans::ClanManager& clans = m_Context->ClanManager;
-  TournamentManager::AddScore(clans.MyClan()->Id, UniqueEventId(), score, clans.LocalUsedExtId).Detach();
+  m_Context->Report(UniqueEventId(), score).Detach();
 }
 
 std::string BaseEvent::ToDebugStringShort() const {
@@ -164,6 +163,11 @@ engine::Task<void> TournamentManager::CountExperience(int32_t experience) {
   Triggers::InvokeAddClamExp(experience);
 }
 
+engine::Task<void> TournamentManager::Report(std::string eventId, int32_t score) {
+  const bool isCounted = co_await AddScore(ClanManager.MyClan()->Id, eventId, score, ClanManager.LocalUsedExtId);
+  if (!isCounted) co_await ReadEvent();  // the server may have begun another one
+}
+
 engine::Task<bool> TournamentManager::ReadEvent() {
   const EventAnswer answer = co_await GetEventData();
   if (answer.Data && answer.Data != m_LastData) Follow(*answer.Data);
@@ -185,7 +189,7 @@ void TournamentManager::Follow(const ClanEventData& data) {
 // It counts until the server names another one: that may believe its former date for an hour.
 engine::Task<void> TournamentManager::WatchEnd(engine::CancelToken token) {
   for (;;) {
-    co_await engine::Delay(std::clamp(std::abs(double(m_CurrentEvent->RemainingTime())), 1., 60.),
+    co_await engine::Delay(std::clamp(std::abs(double(m_CurrentEvent->RemainingTime())), 1., 10.),
                            engine::Clock::Unscaled, token);
     if (m_CurrentEvent->IsFinished()) co_await ReadEvent();
   }

@@ -86,6 +86,7 @@ class TournamentManager final : public engine::Living {
   engine::Event<BaseEvent&> OnEventChanged;  // also when only scores have changed
   BaseEvent* CurrentEvent() const { return m_CurrentEvent.get(); }
   engine::Task<void> RefreshEvent() { co_await ReadEvent(); }
+  engine::Task<void> Report(std::string eventId, int32_t score);               // for the player's clan
   static std::unique_ptr<BaseEvent> GetEventById(const std::string& eventId);  // a new one; none for an unknown id
   static int64_t UnixNow();
 

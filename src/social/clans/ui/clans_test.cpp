@@ -365,16 +365,20 @@ namespace {
 struct GangsWeek {
   std::atomic<bool> Answers = true;
   std::mutex Mutex;
-  std::string Heard, Fault;
+  std::string Event, Heard, Fault;
   std::unique_ptr<engine::HttpServer> Server;
 
-  GangsWeek(const std::string& event, int64_t end) {
+  GangsWeek(std::string event, int64_t end) : Event(std::move(event)) {
     using Drav::ServiceServer::Encryption::EncryptionService;
-    const std::string week = fmt::format(R"({{"uniqueEventId":"{}","endAt":{}}})", event, end);
-    auto answer = [this, week](const engine::HttpHead& head, const std::string& body) {
+    auto answer = [this, end](const engine::HttpHead& head, const std::string& body) {
       if (!Answers) return engine::HttpReply{503, ""};
       std::lock_guard lock(Mutex);
-      if (head.Path.ends_with("/ctaddscore")) Heard += EncryptionService::Default().Decrypt(body);
+      if (head.Path.ends_with("/ctaddscore")) {
+        const std::string score = EncryptionService::Default().Decrypt(body);
+        if (score.find(Event) == score.npos) return engine::HttpReply{409, ""};
+        Heard += score;
+      }
+      const std::string week = fmt::format(R"({{"uniqueEventId":"{}","endAt":{}}})", Event, end);
       return engine::HttpReply{200, EncryptionService::Default().Encrypt(week)};
     };
     Server = engine::HttpServer::Start(
@@ -394,15 +398,28 @@ struct GangsWeek {
 
 }  // namespace
 
-TEST_CASE("points for the gang count until the server names another week, also when its last one should be over") {
-  GangsWeek server("cdrft", engine::DateTime::UtcNow().ToUnix() - 60);
+TEST_CASE("points for the gang count until the server names another week, whatever date it should end") {
+  using Triggers = Network::Client::Clans::Tournaments::ClanTournamentTriggers;
+  int64_t left = 0;
+  SUBCASE("later") { left = 3600; }
+  SUBCASE("a minute ago") { left = -60; }
+  GangsWeek server("cdrft", engine::DateTime::UtcNow().ToUnix() + left);
   ClanWorld world;
   server.Enter(world);
   auto& week = *world.Clans->TournamentManager();
   REQUIRE(world.StepUntil([&] { return week.IsReady(); }));
   REQUIRE(world.StepUntil([last = engine::loop.Time.Unscaled + 10] { return engine::loop.Time.Unscaled > last; }));
-  Network::Client::Clans::Tournaments::ClanTournamentTriggers::InvokeDriftScoreReceived(4711);
+  Triggers::InvokeDriftScoreReceived(4711);
   CHECK(world.StepUntil([&] { return server.Hears("4711"); }));
+
+  {
+    std::lock_guard lock(server.Mutex);
+    server.Event = "cdrv";
+  }
+  Triggers::InvokeDriftScoreReceived(1);  // too late
+  REQUIRE(world.StepUntil([&] { return week.CurrentEvent()->UniqueEventId() == "cdrv"; }));
+  Triggers::InvokeVehicleDrivingDistance(4712);
+  CHECK(world.StepUntil([&] { return server.Hears("4712"); }));
 }
 
 TEST_CASE("a gift that the gang has before the game knows its week counts in it, too") {
