@@ -13,7 +13,6 @@
 #include "data/stamp.h"
 #include "engine/core/random.h"
 #include "engine/net/token.h"
-#include "engine/platform/application.h"
 #include "engine/platform/files.h"
 #include "engine/platform/host.h"
 #include "engine/scene/scene.h"
@@ -64,6 +63,10 @@ constexpr double LongestAnswer = 15;  // seconds; what comes later counts as los
 // So often the server's copy is read before the next one is sent: another device may have gone on with the game, or
 // play at the same time.
 constexpr int64_t LookInterval = 20;  // seconds: shorter than the pause between two writes of what runs on
+constexpr int64_t LongestTrust = 60;  // seconds after which nothing is sent on the strength of what was read
+
+// The date may be put back, too.
+int64_t Since(int64_t date) { return std::abs(Drav::ServerClock::DeviceTime() - date); }
 
 std::string CurrentAccount() {
   return fmt::format("{}:{}", ToIndex(LocalUserIdentity::IdentityPlatform()), LocalUserIdentity::UserId());
@@ -147,11 +150,12 @@ engine::Task<std::optional<NetworkSaveSystem::SaveMap>> NetworkSaveSystem::LoadS
     request.PlatformId = LocalUserIdentity::UserId();
     request.PlatformIndex = ToIndex(LocalUserIdentity::IdentityPlatform());
     request.Token = LocalUserIdentity::Token(s_State.Store);
+    const int64_t asked = Drav::ServerClock::DeviceTime();  // the machine may sleep before it reads the answer
     std::optional<std::string> answer = co_await Ask(pathGet, engine::Save(request, engine::PlainFormat));
     std::optional<NetworkSaveUserData> saves;
     if (answer && !answer->empty() && engine::Load(saves, *answer, engine::PlainFormat, "the answer to /getsaves") &&
         saves) {
-      s_State.LastRead = Drav::ServerClock::DeviceTime();
+      s_State.LastRead = asked;
       co_return std::move(saves->SaveData).value_or(SaveMap());
     }
     NetworkLogger::LogError("[NetworkSaveSystem, loadSaves] Received data is null");
@@ -273,9 +277,9 @@ void NetworkSaveSystem::Clear() {
 }
 
 // The file comes first: the server may take long.
-void NetworkSaveSystem::ForceSave() {
+void NetworkSaveSystem::ForceSave(bool isLast) {
   if (HasPendingChanges() && s_State.KeptChange != s_State.Changes) engine::Background(KeepUnsent()).Detach();
-  if (!s_State.IsSaving) SaveImmediatelyAsync().Detach();
+  if (!s_State.IsSaving) SaveImmediatelyAsync(isLast).Detach();
 }
 void NetworkSaveSystem::WriteUnsent() {
   if (HasPendingChanges()) KeepUnsent()();
@@ -316,7 +320,7 @@ std::function<void()> NetworkSaveSystem::KeepUnsent() {
   };
 }
 
-engine::Task<bool> NetworkSaveSystem::SaveImmediatelyAsync() {
+engine::Task<bool> NetworkSaveSystem::SaveImmediatelyAsync(bool isLast) {
   if (!CheckInitialized("SaveImmediately", "data was not saved") || !HasPendingChanges()) co_return false;
   if (s_State.IsSaving) {
     NetworkLogger::LogWarning("[NetworkSaveSystem, SaveImmediately] already saving");
@@ -327,7 +331,7 @@ engine::Task<bool> NetworkSaveSystem::SaveImmediatelyAsync() {
   bool sent = false;
   try {
     co_await engine::NextFrame();  // further changes of this frame come along
-    sent = co_await SendSaveAsync();
+    sent = co_await SendSaveAsync(isLast);
   } catch (const std::exception& error) {
     NetworkLogger::LogError("[NetworkSaveSystem, SaveImmediately] Failed save data: {}", error.what());
   }
@@ -335,11 +339,10 @@ engine::Task<bool> NetworkSaveSystem::SaveImmediatelyAsync() {
   co_return sent;
 }
 
-engine::Task<bool> NetworkSaveSystem::SendSaveAsync() {
+engine::Task<bool> NetworkSaveSystem::SendSaveAsync(bool isLast) {
   std::string account = s_State.Account;
   if (CurrentAccount() != account) co_return false;  // somebody else is signing in; these saves wait in their file
-  const int64_t lookInterval = engine::application.Paused() ? 60 : LookInterval;  // the page may go before an answer
-  if (std::abs(Drav::ServerClock::DeviceTime() - s_State.LastRead) > lookInterval) {  // the date may be put back, too
+  if (Since(s_State.LastRead) > (isLast ? LongestTrust : LookInterval)) {
     std::optional<SaveMap> saves = co_await LoadSavesAsync();
     if (!saves || s_State.Account != account) co_return false;
     // A server without saves has lost them, and no other device went on.
@@ -386,6 +389,7 @@ engine::Task<bool> NetworkSaveSystem::SendSaveAsync() {
   const uint64_t kept = s_State.FileState;
   co_await engine::Background(std::move(keep));
   if (s_State.Account != account) co_return false;
+  if (Since(s_State.LastRead) > LongestTrust) co_return false;  // the machine has slept since: the next one looks again
 
   bool answeredLate = std::exchange(s_State.LateAnswer, false);
   std::optional<std::string> answer = co_await Ask(pathSet, std::move(parcel->Json));

@@ -43,10 +43,10 @@ class NetworkSaveSystem {
   static void Delete(const std::string& key);
   static void Clear();
 
-  static void ForceSave();
-  static void WriteUnsent();  // into their file, before it returns
+  static void ForceSave(bool isLast = false);  // last: the program may be gone before a second answer comes
+  static void WriteUnsent();                   // into their file, before it returns
   static void RunProcessSaving();
-  static engine::Task<bool> SaveImmediatelyAsync();  // true: the server has everything up to now
+  static engine::Task<bool> SaveImmediatelyAsync(bool isLast = false);  // true: the server has everything up to now
   static bool HasPendingChanges() {
     return s_State.IsInitialized && !s_State.IsOvertaken && s_State.Changes != s_State.SentChange;
   }
@@ -72,7 +72,7 @@ class NetworkSaveSystem {
   static engine::Task<void> MeetStore();
   static engine::Task<std::optional<SaveMap>> LoadSavesAsync();
   static void SetAside(bool mustRestart);
-  static engine::Task<bool> SendSaveAsync();
+  static engine::Task<bool> SendSaveAsync(bool isLast);
   static engine::Task<void> RunSaveLoopInternal();
   static engine::Task<void> RunKeepLoop();
   static engine::Task<std::optional<std::string>> Ask(std::string path, std::string json);

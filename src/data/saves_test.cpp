@@ -57,6 +57,7 @@ struct SaveFixture {
   std::optional<std::string> Nonsense, Proof;
   bool IsEarlier = false;  // it can't say what store it has, and takes no token for one
   std::vector<std::string> Asked;
+  std::function<void()> OnceRead;  // what happens before the game hears what it holds
   int Sends = 0;
   std::string Address = "here";
   engine::AccountKey Ours = engine::AccountKey::Generate(), Theirs = engine::AccountKey::Generate(), Store = Ours;
@@ -101,6 +102,7 @@ struct SaveFixture {
     }
     Network::Client::Data::NetworkSaveUserData data;
     data.SaveData = Server[id];
+    if (auto happens = std::exchange(OnceRead, nullptr)) happens();
     co_return engine::Save(data, engine::PlainFormat);
   }
 
@@ -662,7 +664,15 @@ TEST_CASE_FIXTURE(SaveFixture, "changes reach the server, whatever it does") {
     SUBCASE("with the game open") { Frames(70); }
     SUBCASE("asleep, when only its date went on") { Date += 3600; }
     SUBCASE("asleep, and its date is put back") { Date -= 3600; }
-    Server["somebody"]["player_money"] = "99";
+    auto goOn = [this] { Server["somebody"]["player_money"] = "99"; };
+    SUBCASE("asleep, just as it was about to write") {
+      Frames(20);
+      OnceRead = [=, this] {
+        Date += 3600;
+        goOn();
+      };
+    }
+    if (!OnceRead) goOn();
     saves.SetInt("player_money", 20);
     CHECK(Soon([&] { return restart; }));
     Frames(12);
@@ -713,9 +723,16 @@ TEST_CASE_FIXTURE(SaveFixture, "changes reach the server, whatever it does") {
     Asked.clear();
     saves.SetInt("player_money", 21);
     engine::application.SetPaused(true);
-    CHECK(Soon([&] { return !Asked.empty(); }));
-    engine::application.SetPaused(false);
+    GameData::Flush();
+    CHECK(NothingWaits());
     CHECK(Asked.front() == "/setsaves");
+
+    // It lives on, while he plays with another device.
+    Server["somebody"]["player_money"] = "99";
+    saves.SetInt("player_money", 22);
+    Frames(12);
+    engine::application.SetPaused(false);
+    CHECK(Server["somebody"]["player_money"] == "99");
   }
   SUBCASE("a normal end sends what is left") {
     saves.SetInt("player_money", 21);
