@@ -85,7 +85,8 @@ class PrivilegeManager : public engine::Component, public Drav::IInitializable, 
   static constexpr const char* SAVE_KEY = "PRIVILEGE_SAVES";
   static inline bool IsEnterGame = true;  // the next load is the first since the program started
 
-  engine::Event<> OnTimePassed, OnPrivilegesChanged;
+  engine::Event<> OnTimePassed;
+  static inline engine::Event<> OnPrivilegesChanged;  // so do all sums that premium raises
   engine::Event<PrivilegeType> OnActivatePrivilege, OnDeactivatePrivilege;
 
   void Initialize() override {}  // it is ready as soon as it stands

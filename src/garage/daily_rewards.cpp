@@ -77,9 +77,11 @@ void DailyRewardManager::Initialize() {
     else
       m_Panel->Close();
   });
-  UniversalReward::OnGiveOutReward.Add(this, [this] {  // with the car taken, its day gives money
+  auto rebuild = [this] {
     if (m_Panel->IsOpen()) RebuildPanel();
-  });
+  };
+  UniversalReward::OnGiveOutReward.Add(this, rebuild);  // with the car taken, its day gives money
+  PrivilegeManager::OnPrivilegesChanged.Add(this, rebuild);
 }
 
 bool DailyRewardManager::CanOpenPanel() const {

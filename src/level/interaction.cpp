@@ -1,5 +1,6 @@
 #include "level/interaction.h"
 
+#include "economy/privileges.h"
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
 #include "engine/ui/events.h"
@@ -219,7 +220,8 @@ engine::Task<void> InteractionTriggerInfo::RefreshWhenReady() {
 }
 
 void InteractionTriggerInfo::OnEnable() {
-  m_Language = engine::localization.OnLanguageChanged.Add(this, &InteractionTriggerInfo::Refresh);
+  m_WhileEnabled += engine::localization.OnLanguageChanged.Add(this, &InteractionTriggerInfo::Refresh);
+  m_WhileEnabled += Drav::PrivilegeManager::OnPrivilegesChanged.Add(this, &InteractionTriggerInfo::Refresh);
   Refresh();
 }
 

@@ -150,14 +150,14 @@ class InteractionTriggerInfo : public engine::Component {
  protected:
   void OnStart() override;
   void OnEnable() override;
-  void OnDisable() override { m_Language.Disconnect(); }
+  void OnDisable() override { m_WhileEnabled.Clear(); }
 
  private:
   engine::Task<void> RefreshWhenReady();
 
   engine::Ref<InteractionTrigger> _trigger;  // left out: the nearest one above
   engine::Ref<engine::ui::Text> _textTitle, _textDescription;
-  engine::Connection m_Language;
+  engine::Connections m_WhileEnabled;
 };
 
 // Lets content react when the player takes another car.

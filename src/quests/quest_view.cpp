@@ -1,6 +1,7 @@
 #include "quests/quest_view.h"
 
 #include "data/player_data.h"
+#include "economy/privileges.h"
 #include "engine/text/localization.h"
 #include "engine/ui/events.h"
 #include "foundation/game_events.h"
@@ -78,6 +79,7 @@ void QuestViewUI::Init() {
 void QuestViewUI::OnEnable() {
   _whileSeen.Clear();
   _whileSeen += engine::localization.OnLanguageChanged.Add(this, &QuestViewUI::Refresh);
+  _whileSeen += Drav::PrivilegeManager::OnPrivilegesChanged.Add(this, &QuestViewUI::Refresh);
   _whileSeen += Drav::Events::GameEvents::OnMoneyChanged.Add(this, [this](int) { UpdateDynamicUI(); });
   TrySubscribeEvents();
   Refresh();

@@ -142,7 +142,7 @@ void PrivilegePremiumControllerUI::TrySave() {
 
 void PrivilegeReactorUI::OnEnable() {
   if ((_manager = engine::world.FindFirst<PrivilegeManager>())) {
-    _whileEnabled += _manager->OnPrivilegesChanged.Add(this, &PrivilegeReactorUI::UpdateObjects);
+    _whileEnabled += PrivilegeManager::OnPrivilegesChanged.Add(this, &PrivilegeReactorUI::UpdateObjects);
     _whileEnabled += _manager->OnTimePassed.Add(this, &PrivilegeReactorUI::UpdateTimer);
   }
   UpdateObjects();

@@ -99,6 +99,9 @@ engine::Task<void> RewardChainGridUIController::Begin() {
     if (IsOpen()) Display();
     UpdateIsValid();
   });
+  Drav::PrivilegeManager::OnPrivilegesChanged.Add(this, [this] {
+    if (IsOpen()) Display();
+  });
   for (auto& slot : _slotsUI) slot->OnNeedOpenReceivePanel.Add(this, &RewardChainGridUIController::OpenReceivePanel);
   UpdateIsValid();
 }

@@ -1,5 +1,6 @@
 #include "level/events/event_states.h"
 
+#include "economy/privileges.h"
 #include "level/events/event_manager.h"
 #include "level/events/event_provider.h"
 
@@ -74,6 +75,8 @@ void StateGameplay::ShowResults() {
     panel->SetRewardByRank(EventManager::GetDescReward(type, value));
   };
   follow(sync.OnRewardChanged, showReward, sync.RewardType, sync.RewardValue);
+  m_Listeners += PrivilegeManager::OnPrivilegesChanged.Add(
+      panel, [showReward, &sync] { showReward(sync.RewardType, sync.RewardValue); });
   auto showBest = [this, panel](const std::vector<Common::GameEvents::EventMember>& members) {
     panel->SetBestPlayerResult(Context->GetDescScore(members.empty() ? 0 : members[0].ScoreValue));
   };

@@ -1,5 +1,6 @@
 #include "level/missions/mission_panels.h"
 
+#include "economy/privileges.h"
 #include "engine/text/localization.h"
 #include "foundation/text_helper.h"
 #include "foundation/ui/toast.h"
@@ -48,6 +49,7 @@ void MissionPanel::OnStart() {
   if (!m_Missions) return MiniPanel->Close();
   m_Missions->OnMissionChanged.Add(this, &MissionPanel::Refresh);
   engine::localization.OnLanguageChanged.Add(this, &MissionPanel::Refresh);
+  PrivilegeManager::OnPrivilegesChanged.Add(this, &MissionPanel::Refresh);
   m_Missions->OnRewarded.Add(this, [](int reward) {
     Toast::Show(engine::Translate("mission_done"), TextLocalizePresets::GetEarnedCurrencyText(reward, "Soft"), 3.f);
   });

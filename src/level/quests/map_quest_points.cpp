@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "economy/privileges.h"
 #include "engine/text/localization.h"
 #include "foundation/helpers.h"
 #include "level/map/agents.h"
@@ -114,6 +115,7 @@ void MapQuestEntryPoint::OnEnable() {
 void MapQuestEntryPoint::EndInit() {
   MapQuestWorldBase::EndInit();
   engine::localization.OnLanguageChanged.Add(this, &MapQuestEntryPoint::UpdateVisual);
+  Drav::PrivilegeManager::OnPrivilegesChanged.Add(this, &MapQuestEntryPoint::UpdateVisual);
   UpdateVisual();
   UpdateEntryPoint();
 }

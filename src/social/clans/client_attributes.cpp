@@ -15,8 +15,7 @@ DESCRIBE(ClientAttributesController) {}
 static std::pair<std::string, Kelto::Nickname::NicknameManager::Attributes> s_Posted;
 
 void ClientAttributesController::Initialize() {
-  if (auto* privileges = Drav::EntryPoint::Get<PrivilegeManager>())
-    privileges->OnPrivilegesChanged.Add(this, [this] { UpdateClientAttributes(true); });
+  PrivilegeManager::OnPrivilegesChanged.Add(this, [this] { UpdateClientAttributes(true); });
   UpdateClientAttributes(true);
   // The login may come later, and may bring another identity.
   ChatClient::OnInitialized.Add(
