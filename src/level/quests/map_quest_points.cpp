@@ -142,7 +142,8 @@ void MapQuestEntryPoint::UpdateVisual() {
   if (!quest) return;
   UpdateMinimapObject(quest, quest->Name());
   if (_textQuestName) _textQuestName->Show(quest->Name());
-  if (m_TextReward) m_TextReward->Show(quest->GetRewardText(true));
+  if (m_TextReward)
+    m_TextReward->Show(_mapQuestConfig->StartsHere() ? quest->GetRewardText(true) : engine::Translate("garage_alone"));
   if (_spriteRendererResizers) {
     _spriteRendererResizers->Show(quest->IconWorld());
     _spriteRendererResizers->SetColor(engine::ui::Tint(quest->ColorWorld()));

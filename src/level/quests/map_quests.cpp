@@ -19,7 +19,7 @@ using Drav::StatwellSender;
 using Drav::Gameplay::Minimap::Navigation::MinimapNavigationControler;
 
 DESCRIBE(MapQuestConfig) {
-  FIELDS(_uniqueID, _multiQuest, _isAlwaysOffered, _cooldown);
+  FIELDS(_uniqueID, _multiQuest, _isAlwaysOffered, m_HasRivals, _cooldown);
   FIELD(_dialogueConfig).Optional();
 }
 DESCRIBE(ListMapQuestConfigs) { FIELD(_objects); }
@@ -165,6 +165,10 @@ bool MapQuestController::CanStartQuest(const MapQuestConfig* config) const {
 
 bool MapQuestController::TryStartQuest(MapQuestConfig* config) {
   if (!CanStartQuest(config)) return false;
+  if (!config->StartsHere()) {
+    Drav::Toast::Show(config->MultiQuest()->Name(), engine::Translate("quest_starts_alone"), 6.f);
+    return false;
+  }
   auto quest = _controller->CreateQuest(config->MultiQuest(), MAP_QUEST_SOURCE, true);
   if (!quest) return false;
   quest->EndsWhenCompleted = true;

@@ -1,6 +1,7 @@
 #pragma once
 // Quests that the player takes somewhere in the town, one at a time. Some are on offer; one that has ended pauses, and
 // others take its place.
+#include "app/data_transfer.h"
 #include "foundation/time_formatter.h"
 #include "quests/dialogues/dialogue.h"
 #include "quests/quest_controller.h"
@@ -13,6 +14,7 @@ class MapQuestConfig : public engine::Asset {
   const std::string& UniqueID() const { return _uniqueID; }
   MultiQuestConfig* MultiQuest() const { return _multiQuest.get(); }
   bool IsAlwaysOffered() const { return _isAlwaysOffered; }
+  bool StartsHere() const { return !m_HasRivals || Drav::DataTransfer::CurrentMode() != Drav::SceneMode::Multiplayer; }
   const Kelto::Utils::DurationPreset& CooldownPreset() const { return _cooldown; }
   int64_t Cooldown() const { return _cooldown.TotalSeconds(); }
   Kelto::DialogueSystem::DialogueConfig* Dialogue() const { return _dialogueConfig.get(); }
@@ -21,6 +23,7 @@ class MapQuestConfig : public engine::Asset {
   std::string _uniqueID;
   engine::Ref<MultiQuestConfig> _multiQuest;
   bool _isAlwaysOffered = false;           // again at once when it was given up, and before others had their turn
+  bool m_HasRivals = false;                // who are there only where one plays alone
   Kelto::Utils::DurationPreset _cooldown;  // until it may be offered again
   engine::Ref<Kelto::DialogueSystem::DialogueConfig> _dialogueConfig;  // on the phone while it is on
 };

@@ -132,6 +132,16 @@ TEST_CASE("the Lantern Run is driven at dusk, others drive the whole way too, an
   Play(3);
   auto& race = *engine::world.FindFirst<StreetRace>();
   for (const auto& racer : race.Racers()) CHECK(racer.Car->Car());
+
+  auto reads = [](std::string_view words) {
+    return std::ranges::any_of(engine::world.FindAll<engine::ui::Text>(),
+                               [&](auto* text) { return text->Shown().starts_with(words); });
+  };
+  Drav::DataTransfer::SetSceneMode(Drav::SceneMode::Multiplayer);
+  CHECK_FALSE(jobs.TryStartQuest(&run));  // they aren't there in a room
+  for (int second = 0; second < 200 && !reads("Your rivals wait where you play alone"); ++second) Play(1);
+  CHECK(reads("Your rivals wait where you play alone"));
+  Drav::DataTransfer::SetSceneMode(Drav::SceneMode::Single);
   REQUIRE(jobs.TryStartQuest(&run));
   Play(10);
   for (const auto& racer : race.Racers()) CHECK(racer.Way == 0);  // they wait for the word
@@ -177,12 +187,8 @@ TEST_CASE("the Lantern Run is driven at dusk, others drive the whole way too, an
   CHECK(!isNicaMarked());
   CHECK(Drav::PlayerData::GetBestTime("_run", 0) == doctest::Approx(last * 1000).epsilon(0.02));
   engine::world.FindFirst<InterQuestPanel>()->Close();
-  auto isWinnerTold = [&] {
-    return std::ranges::any_of(engine::world.FindAll<engine::ui::Text>(),
-                               [&](auto* text) { return text->Shown().starts_with(winner + " won"); });
-  };
-  for (int second = 0; second < 60 && !isWinnerTold(); ++second) Play(1);  // after what was said on the way
-  CHECK(isWinnerTold());
+  for (int second = 0; second < 60 && !reads(winner + " won"); ++second) Play(1);  // after what was said on the way
+  CHECK(reads(winner + " won"));
   jobs.RemoveQuestCooldown(&run);
   CHECK(jobs.CanStartQuest(&run));  // again, without other jobs between
 
