@@ -331,21 +331,33 @@ void AwaitAnswers(std::deque<Driver>& strangers) {
 }
 
 void SendSmallArrays() {
-  const CommandMessage command = CommandMessageBuilder(OpCode::RoomLeave)
-                                     .WithFlagValue(PayloadFlag::Data, std::vector<Value>(40000, std::vector<Value>()))
-                                     .Build();
-  const Bytes packet = Batch({command});
-  std::deque<Driver> strangers;
-  for (int i = 0; i < s_StrangersOfAddress; ++i) strangers.emplace_back(fmt::format("stranger{}", i), 2);
-  std::deque<Driver> school;
-  for (int i = 0; i < 20; ++i) school.emplace_back(fmt::format("pupil{}", i), 3);
+  auto arrays = [](size_t count) {
+    return CommandMessageBuilder(OpCode::RoomLeave)
+        .WithFlagValue(PayloadFlag::Data, std::vector<Value>(count, std::vector<Value>()))
+        .Build();
+  };
+  const Bytes packet = Batch({arrays(40000)});
+  auto arrive = [](const char* name, int count, int machine) {
+    std::deque<Driver> group;
+    for (int i = 0; i < count; ++i) group.emplace_back(fmt::format("{}{}", name, i), machine);
+    return group;
+  };
+  std::deque<Driver> strangers = arrive("stranger", s_StrangersOfAddress, 2), school = arrive("pupil", 20, 3),
+                     neighbours = arrive("neighbour", 3, 2), theirCars = arrive("car", 3, 2);
   const Clock::time_point start = Clock::now();
   for (Driver& he : strangers) he.Call(engine::CallId(RoomCall::ReceiveCommandsFromClientRPC), packet);
   for (Driver& he : school) he.Send({he.As.JoinLobby()}, 20);  // what their line had held back
-  AwaitAnswers(school);
-  const Clock::duration schoolWaited = Clock::now() - start;
-  AwaitAnswers(strangers);
-  CHECK(schoolWaited < (Clock::now() - start) / 3);
+  for (Driver& he : neighbours) he.Send({he.As.JoinLobby()});
+  for (Driver& he : theirCars) he.Send({arrays(400)});  // as large as what a game says of its car
+  auto waited = [start](std::deque<Driver>& group) {
+    AwaitAnswers(group);
+    return Clock::now() - start;
+  };
+  const Clock::duration ofSchool = waited(school), ofNeighbours = waited(neighbours), ofCars = waited(theirCars),
+                        ofAll = waited(strangers);
+  CHECK(ofSchool < ofAll / 3);
+  CHECK(ofNeighbours < ofAll / 3);
+  CHECK(ofCars < ofAll * 3 / 4);
 }
 
 void MakeRoomsAtOnce() {  // in one call each, as several players

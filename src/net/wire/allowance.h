@@ -19,7 +19,8 @@ class Allowance {
     return true;
   }
   double Most() const { return m_Most; }
-  void Owe(double amount, double now) { m_Left = Left(now) - amount; }  // for what has happened already
+  double FullAgain() const { return m_Since + (m_Most - m_Left) / m_PerSecond; }  // when nothing more is taken
+  void Owe(double amount, double now) { m_Left = Left(now) - amount; }            // for what has happened already
 
  private:
   double m_Most, m_PerSecond, m_Left, m_Since = 0;

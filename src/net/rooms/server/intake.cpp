@@ -7,6 +7,12 @@
 
 namespace Drav::Multiplayer::Server {
 
+// What a call may need that needs more than that.
+static constexpr size_t MoreThan(size_t need) { return std::min(4 * need, Limits::MaxPacket); }
+static auto Next(auto& queues) {  // that has spent least
+  return std::ranges::min_element(queues, {}, [](auto& each) { return each.second.Spent; });
+}
+
 Intake::Intake(engine::NetworkServer& network) : m_Network(network) {
   network.OnConnected.Add([this](ConnectionId client) { m_Accounts[client]; });
   network.OnDisconnected.Add([this](ConnectionId client, const std::string&) { m_Accounts.erase(client); });
@@ -51,15 +57,16 @@ void Intake::Take(ConnectionId client, engine::CallId call, std::span<const uint
   if (isDone || account.IsDismissed) return;
   account.WaitingBytes += content.size();
   if (account.WaitingBytes > Limits::MaxWaiting) return Dismiss(client, account, "asks too much");
-  if (account.Waiting.empty()) {
-    Turns& turns = m_Turns.try_emplace(address, Turns{m_LastTurn, account.SpentInTurns.value_or(0), {}}).first->second;
-    constexpr int64_t most = Limits::MaxPacket;        // that he has saved up, or owes from long ago
-    const int64_t newcomer = turns.LastClient + most;  // or new lines for each call would always come first
-    const int64_t spent = std::clamp(account.SpentInTurns.value_or(newcomer), turns.LastClient - most, newcomer);
-    account.SpentInTurns = spent;
-    turns.Clients.emplace(spent, client);
-  }
-  account.Waiting.push_back({call, {content.begin(), content.end()}});
+  constexpr size_t need = Limits::ShareOfFrame;
+  account.Waiting.push_back({call, {content.begin(), content.end()}, isHisTurn ? MoreThan(need) : need});
+  if (account.Waiting.size() == 1) Enqueue(m_Turns.try_emplace(address, Turns{m_LastTurn, {}}).first->second, client);
+}
+
+void Intake::Enqueue(Turns& turns, ConnectionId client) {
+  const Account& account = m_Accounts.at(client);
+  const size_t spent = turns.Queues.empty() ? 0 : Next(turns.Queues)->second.Spent;  // a new one has saved up nothing
+  Queue& queue = turns.Queues.try_emplace(account.Waiting.front().Need, Queue{spent, {}}).first->second;
+  queue.Clients.emplace(account.Asking.FullAgain(), client);
 }
 
 void Intake::TakeTurns() {
@@ -69,7 +76,7 @@ void Intake::TakeTurns() {
     auto next = addresses.extract(addresses.begin());
     Turns& turns = m_Turns.at(next.mapped());
     m_LastTurn = turns.Spent;
-    if (turns.Clients.empty()) {  // only now, or it would come back as if it had spent nothing
+    if (turns.Queues.empty()) {  // only now, or it would come back as if it had spent nothing
       m_Turns.erase(next.mapped());
       continue;
     }
@@ -80,20 +87,34 @@ void Intake::TakeTurns() {
 }
 
 void Intake::TakeTurn(Turns& turns) {
-  const auto [spent, client] = turns.Clients.extract(turns.Clients.begin()).value();
-  turns.LastClient = std::max(turns.LastClient, spent);
+  const auto next = Next(turns.Queues);
+  auto& [need, queue] = *next;
+  if (queue.Clients.empty()) {  // as above
+    turns.Queues.erase(next);
+    return;
+  }
+  const ConnectionId client = queue.Clients.extract(queue.Clients.begin()).mapped();
   Account* account = Find(client);
   if (!account) return;
   const size_t before = m_Spent;
-  const WaitingCall next = std::move(account->Waiting.front());
-  account->Waiting.pop_front();
-  account->WaitingBytes -= next.Content.size();
-  m_Spent += next.Content.size() + Limits::CallCost;  // he paid when it came, but the work is done now
-  if (!Run(client, next.Call, next.Content, Limits::MaxPacket))
-    NetworkLogger::LogError("[ServerManager] A call of client {} failed: The packet needs too much memory", client);
+  while (!account->Waiting.empty() && account->Waiting.front().Need == need &&
+         m_Spent - before < Limits::ShareOfFrame) {
+    WaitingCall call = std::move(account->Waiting.front());
+    account->Waiting.pop_front();
+    account->WaitingBytes -= call.Content.size();
+    m_Spent += call.Content.size() + Limits::CallCost;  // he paid when it came, but the work is done now
+    if (Run(client, call.Call, call.Content, need) || account->IsDismissed) continue;
+    if (need == Limits::MaxPacket) {
+      NetworkLogger::LogError("[ServerManager] A call of client {} failed: The packet needs too much memory", client);
+      continue;
+    }
+    call.Need = MoreThan(need);
+    account->WaitingBytes += call.Content.size();
+    account->Waiting.push_front(std::move(call));
+  }
+  queue.Spent += m_Spent - before;
   turns.Spent += m_Spent - before;
-  account->SpentInTurns = spent + int64_t(m_Spent - before);
-  if (!account->Waiting.empty()) turns.Clients.emplace(*account->SpentInTurns, client);
+  if (!account->Waiting.empty()) Enqueue(turns, client);
 }
 
 bool Intake::Run(ConnectionId client, engine::CallId call, std::span<const uint8_t> content, size_t most) {

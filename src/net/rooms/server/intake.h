@@ -2,11 +2,12 @@
 // Where the calls of clients enter the game server. Each client pays for what he costs (room_limits.h) and has to go
 // when he can't. Cheap calls run as they come; dear ones, and those of an address that has had much in this frame, wait
 // for their turn, so that many clients together can't hold up a frame either. The next turn is always for the address
-// that has spent least in turns, and there for the client who has, so that nobody waits behind hundreds who ask for
+// that has spent least in turns. There, calls that need much stand in other queues than those that need little, and the
+// queues share alike; the first in each is who has asked least lately. So nobody waits behind hundreds who ask for
 // much. The calls of one client keep their order.
 #include <list>
+#include <map>
 #include <optional>
-#include <set>
 #include <unordered_map>
 
 #include "net/rooms/room_calls.h"
@@ -32,22 +33,26 @@ class Intake {
   struct WaitingCall {
     engine::CallId Call;
     Nox::Serialization::Bytes Content;
+    size_t Need;  // of memory, as far as it is known
   };
   struct Account {
     Common::Allowance Asking = Limits::Asking, Relaying = Limits::Relaying;
     uint64_t Frame = 0;
     size_t SpentInFrame = 0, WaitingBytes = 0;
     std::list<WaitingCall> Waiting;
-    std::optional<int64_t> SpentInTurns;  // none before his first one
     bool IsDismissed = false;
+  };
+  struct Queue {
+    size_t Spent;
+    std::multimap<double, ConnectionId> Clients;  // by when each will have his whole allowance again
   };
   struct Turns {  // of an address
     size_t Spent;
-    int64_t LastClient;                                  // what he had spent who took the last, or more
-    std::set<std::pair<int64_t, ConnectionId>> Clients;  // who have calls waiting, by what each has spent
+    std::map<size_t, Queue> Queues;  // by what the next calls of those in it need
   };
   Account* Find(ConnectionId client);  // none for one who has gone or has to
   void Take(ConnectionId client, engine::CallId call, std::span<const uint8_t> content);
+  void Enqueue(Turns& turns, ConnectionId client);
   void TakeTurns();
   void TakeTurn(Turns& turns);
   // False: it unpacks to more than that, and wasn't run.
