@@ -10,15 +10,16 @@ class BillboardObject : public engine::Component {
   engine::Vec3 AdditionalRotation;  // degrees, after it has turned to the camera
   bool OnlyRotateYAxis = false;
   float FullSizeDistance = 0;  // a camera that comes nearer than this doesn't see it grow
+  float InFront = 0;  // so many meters nearer than its place, in the same spot of the picture: posts don't cut it
   void Rotate(const engine::SceneObject& cameraTransform);
 
  protected:
-  void OnCreate() override { m_FullScale = Object().LocalScale(); }
+  void OnCreate() override;
   void OnEnable() override;
   void OnDisable() override;
 
  private:
-  engine::Vec3 m_FullScale;
+  engine::Vec3 m_FullScale, m_Place;  // as it was made
 };
 
 class BillboardManager : public SingletoneBase<BillboardManager> {

@@ -91,6 +91,12 @@ TEST_CASE("a label keeps its size on the screen when the camera comes close") {
   };
   CHECK(scaleFrom(3) == doctest::Approx(0.5));
   CHECK(scaleFrom(40) == doctest::Approx(2));
+
+  billboard.InFront = 5;  // before the posts of its station, in the same spot and as large
+  for (int frame = 0; frame < 2; ++frame) CHECK(scaleFrom(40) == doctest::Approx(2 * 35 / 40.f));
+  CHECK(sign.Position().x == doctest::Approx(5));
+  CHECK(scaleFrom(3) == doctest::Approx(0.25));
+  CHECK(sign.Position().x == doctest::Approx(1.5));
   world.Quit();
 }
 
