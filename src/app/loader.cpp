@@ -213,6 +213,10 @@ engine::Task<void> Loader::Cover(Request request, engine::CancelToken token) {
 
 engine::Task<void> Loader::LoadSceneAsync(Request request, engine::CancelToken token) {
   double start = engine::loop.Time.Unscaled;
+  const char* withoutCar = "key_content_loading_error";
+  engine::Connections listening;  // before the level is there to hear that its host removes the player
+  listening += Multiplayer::Networker::Instance().ClientEvents.OnRemovedFromRoom.Add(
+      this, [&withoutCar] { withoutCar = "key_you_have_been_kicked"; });
   co_await Cover(request, token).With(token);
   GameEvents::InvokeLoadingStart();
   if (request.IsShowAd) {
@@ -252,7 +256,7 @@ engine::Task<void> Loader::LoadSceneAsync(Request request, engine::CancelToken t
       },
       token);
   if (isCutOff()) co_return Fail(request, "key_server_error");
-  if (!hasCar()) co_return Fail(request, "key_content_loading_error");
+  if (!hasCar()) co_return Fail(request, withoutCar);
   if (multiplayer) co_await engine::Delay(2, Clock::Unscaled, token);
 
   auto uncovered = [this, request] {

@@ -226,9 +226,10 @@ void LobbyController::ReturnAndLoadCurrentRoom() {
     engine::LogWarning("[ReturnAndLoadCurrentRoom] Can't restore game because uiGarageController is null");
 }
 
-// The host has removed him while he is in the workshop.
+// The host has removed him while he is in the workshop. On the way into the level, the loader tells him.
 void LobbyController::LoseRoomInBackground() {
-  Multiplayer::Client::Gameplay::Room::LevelRoomManager::TellOfKick();
+  if (DataTransfer::CurrentMode() != SceneMode::Multiplayer)
+    Multiplayer::Client::Gameplay::Room::LevelRoomManager::TellOfKick();
   services.LeaveLocalChatRoom();
   EndVisit();
 }

@@ -481,6 +481,23 @@ TEST_CASE("in a room") {
     CHECK(host.Client->CurrentRoom->Players.size() == 1);
   }
 
+  SUBCASE("whom the host removes while his level loads reads only that") {
+    services.ShowInformation = [&](std::string text, std::string, std::function<void()>) { told += text; };
+    lobby.Town.Server->KickSeconds = 1;
+    // While the garage is still there, and when it has gone.
+    for (const char* scene : {"scenes/garage", "scenes/town"}) {
+      CAPTURE(scene);
+      lobby.Rooms().QuickPlay(false);
+      REQUIRE(lobby.Until([&] { return Loader::Instance().IsLoading() && engine::content.ActiveScene() == scene; }));
+      auto& room = *lobby.Town.ServerRoom("Night shift");
+      lobby.Town.Server->RoomController.Kick(room, room.HostUserId(), lobby.Net.Client->LocalPlayer->UserId);
+      REQUIRE(lobby.Until([&] { return !told.empty(); }, 600));
+      REQUIRE(arrivesIn("scenes/garage"));
+      lobby.Wait(5);
+      CHECK(std::exchange(told, "") == engine::Translate("key_you_have_been_kicked"));
+    }
+  }
+
   SUBCASE("who follows a friend in vain stays in his room, also in the workshop") {
     lobby.Open("Full", 2, 2);
     lobby.Rooms().QuickPlay(false);
