@@ -92,6 +92,7 @@ TEST_CASE("an event comes after the pause and the countdown, ranks its players, 
   CHECK(!play.Events().CurrentEvent);
   REQUIRE(play.Reach(ServerState::Start));
   CHECK(play.Events().RegisteredMembers().size() == 3);
+  CHECK(play.Players[0]->Net.ClientNetworkPeer.Incoming() < 5);  // each second says all anew
 }
 
 TEST_CASE("packages belong to whoever collects them, and the last one delivered ends the event") {

@@ -18,23 +18,39 @@ void ClientNetworkPeer::ReceiveIncomingCommands(std::span<const uint8_t> batch) 
       return ExecuteCommand(command);
     // Commands are executed in physics steps, of which a paused game has none.
     const bool standsStill = engine::loop.Time.Scale == 0 || roomWaits;
-    if (standsStill && command.OpCode == OpCode::RoomEventObjectStream) DropOlderStream(command);
+    if (roomWaits || (standsStill && command.OpCode == OpCode::RoomEventObjectStream)) DropOlderState(command);
     m_CommandQueueToExecute.push_back(&command);
   });
 }
 
-// While the queue stands still, only the newest state of an object is worth keeping. The one before came lately.
-void ClientNetworkPeer::DropOlderStream(const NetworkCommand& newest) {
-  using Views = std::vector<SerializeViewData>;
-  auto firstView = [](const NetworkCommand& command) {
-    const Value* data = command.Payload.Find(uint8_t(PayloadFlag::RoomObjectData));
-    const Views* views = data ? data->If<Views>() : nullptr;
-    return views && views->size() == 1 ? views->front().ViewId : 0;
-  };
-  int32_t view = firstView(newest);
-  if (view == 0) return;
+template <class T> static const T* Find(const NetworkCommand& command, PayloadFlag flag) {
+  const Value* value = command.Payload.Find(uint8_t(flag));
+  return value ? value->If<T>() : nullptr;
+}
+
+// Whose whole state a command tells. Nobody's: it tells what happened.
+static std::string SubjectOf(const NetworkCommand& command) {
+  switch (command.OpCode) {
+    case OpCode::RoomEventObjectStream: {
+      auto* views = Find<std::vector<SerializeViewData>>(command, PayloadFlag::RoomObjectData);
+      return views && views->size() == 1 ? std::to_string(views->front().ViewId) : "";
+    }
+    case OpCode::RoomEventUserPropertiesChanged: {
+      auto* player = Find<std::string>(command, PayloadFlag::UserId);
+      return player ? *player : "";
+    }
+    case OpCode::RoomEventPropertiesChanged:
+    case OpCode::RoomSync_GE: return "room";
+    default: return "";
+  }
+}
+
+// While the queue stands still, only the newest state is worth keeping. The one before came lately.
+void ClientNetworkPeer::DropOlderState(const NetworkCommand& newest) {
+  const std::string subject = SubjectOf(newest);
+  if (subject.empty()) return;
   auto older = std::find_if(m_CommandQueueToExecute.rbegin(), m_CommandQueueToExecute.rend(), [&](auto* queued) {
-    return queued->OpCode == OpCode::RoomEventObjectStream && firstView(*queued) == view;
+    return queued->OpCode == newest.OpCode && SubjectOf(*queued) == subject;
   });
   if (older == m_CommandQueueToExecute.rend()) return;
   (*older)->Release();

@@ -74,7 +74,7 @@ class ClientNetworkPeer {
   bool QueueInRoom(const char* request, OpCode opCode, std::vector<Entry> entries);  // names lobby and room first
   bool Refuse(const char* request, const char* why);
   void ExecuteCommand(NetworkCommand& command);
-  void DropOlderStream(const NetworkCommand& newest);
+  void DropOlderState(const NetworkCommand& newest);
   void UpdateViews();
 
   Bootstrap::Networker& m_Networker;

@@ -605,16 +605,20 @@ TEST_CASE("queues keep their limits and stand still when told") {
 
   // A level that begins asks for all objects anew, and does nothing again that was said to those of the one before.
   ben.Net.Client->IsQueueRunning = false;
-  for (int i = 0; i < 20; ++i) car->View().RPC("Reset", RPCTarget::Others);
-  anna.Net.Client->LocalPlayer->CustomProperties.SetProperty("vi", "her car");
-  play.Step(0.5);
+  // Of a player, what was so last is enough: a visit to the workshop may last an hour.
+  for (int i = 0; i < 20; ++i) {
+    car->View().RPC("Reset", RPCTarget::Others);
+    anna.Net.Client->LocalPlayer->CustomProperties.SetProperty("vi", fmt::format("her car {}", i));
+    play.Step(0.2);
+  }
   CHECK(ben.Net.ClientNetworkPeer.Incoming() > 20);
   ben.Net.GetBufferedCommands();
   CHECK(ben.Net.ClientNetworkPeer.Incoming() == 1);
   ben.Net.Client->IsQueueRunning = true;
   play.Step(0.3);
   CHECK(CopyOf(*car, ben)->Log == "reset ");
-  CHECK(ben.Net.Client->CurrentRoom->TryGetPlayerByUserId(anna.UserId())->CustomProperties.ContainsProperty("vi"));
+  const auto seen = ben.Net.Client->CurrentRoom->TryGetPlayerByUserId(anna.UserId());
+  CHECK(seen->CustomProperties.GetPropertyOr<string>("vi") == "her car 19");
 }
 
 TEST_CASE("the same over real sockets") {
