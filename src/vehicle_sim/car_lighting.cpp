@@ -68,9 +68,9 @@ Routine LightObject::SoftSwitch(bool value, bool forceSwitch) {
   Emit(to, toAlpha);
 }
 
-void LightObject::DoDeath() {
+void LightObject::DoDeath(bool isSeen) {
   m_SoftSwitch.Stop();
-  GlassDO::DoDeath();
+  GlassDO::DoDeath(isSeen);
   if (LightGO) LightGO->SetActive(false);
 }
 

@@ -48,19 +48,19 @@ void DamageableObject::SetDamage(float damage) {
   if (IsDead() || std::isnan(damage)) return;
   float health = Health - damage;
   ChangeHealth(health, InitHealth > 0 ? Clamp01(health / InitHealth) : 0);
-  if (IsDead()) Die();
+  if (IsDead()) Die(true);
 }
 
-void DamageableObject::Kill() {
+void DamageableObject::Kill(bool isSeen) {
   if (IsDead()) return;
   ChangeHealth(0, 0);
-  Die();
+  Die(isSeen);
 }
 
-void DamageableObject::Die() {
+void DamageableObject::Die(bool isSeen) {
   OnDeathAction();
   OnDeath();
-  DoDeath();
+  DoDeath(isSeen);
 }
 
 void DamageableObject::RestoreObject() {
@@ -84,11 +84,12 @@ void GlassDO::SetGlassMaterial(const Shared<Material>& material) {
     Renderer->SetMaterial(GlassMaterialIndex, material);
 }
 
-void GlassDO::DoDeath() {
+void GlassDO::DoDeath(bool isSeen) {
   if (BrokenGlassMaterial)
     SetGlassMaterial(BrokenGlassMaterial);
   else if (Renderer)
     Renderer->SetEnabled(false);
+  if (!isSeen) return;
   if (ShardsParticles) {
     ShardsParticles->Object().SetActive(true);
     ShardsParticles->Object().SetPosition(CenterPoint());  // all panes of a car may share them

@@ -219,7 +219,7 @@ void Wheel::SetDamage(float damage) {
     if (child) child->SetLocalRotation(child->LocalRotation() * Quat::AngleAxis(bend, Vec3::Up));
 }
 
-void Wheel::DoDeath() {
+void Wheel::DoDeath(bool isSeen) {
   CurrentForwardSlip = CurrentSidewaysSlip = ForwardSlipNormalized = SidewaysSlipNormalized = SlipNormalized = 0;
   IsBurnout = false;
   SetEnabled(false);

@@ -380,6 +380,10 @@ TEST_CASE("advert boards burst once, for the player or for another, and are whol
   town.Step(5);
   CHECK(boards().size() == 33);
   CHECK(!others.Object().GetInChildren<engine::MeshRenderer>(false));
+  town.Events->CurrentEvent->EndEvent();  // as when he goes to the workshop
+  town.Events->CurrentEvent->StartEvent();
+  CHECK(boards().size() == 32);
+  CHECK(std::ranges::none_of(boards(), &TargetSmashEventObstacle::IsDynamic));
 
   town.Skip(ServerState::End);
   CHECK(boards().size() + town.Rings().size() + town.OnMap("key_big_smash_prop_name") == 0);

@@ -143,7 +143,7 @@ void MultiplayerVehicleDamageSync::ShowLostParts() {
     }
   for (int32_t place : places(Keys::TRANSFER_DATA_VEHICLE_DEAD_PARTS))
     if (auto* part = PartOfCopy(place); part && !part->IsDead()) {
-      part->Kill();
+      part->Kill(false);
       if (auto* wheel = dynamic_cast<Kiv::Wheel*>(part); wheel && wheel->WheelView)
         ScenodeExtension::Disable(wheel->WheelView.get());
     }

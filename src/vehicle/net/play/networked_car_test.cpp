@@ -268,16 +268,21 @@ TEST_CASE("the same part falls off for everybody, also off a car that has lost s
   play.Step(0.3);
   tear(*first, "rear bumper");
   first->CarController->Wheels[2]->Kill();
+  first->Object().GetInChildren<Kiv::GlassDO>()->Kill();
   play.Step(0.3);
   CHECK(detached(*copy->Vehicle) == detached(*first));
   CHECK(sign(*copy->Vehicle)->IsDetached());
   for (size_t i = 0; i < 4; ++i) CHECK(copy->Vehicle->CarController->Wheels[i]->IsDead() == (i == 2));
 
-  // Who comes at once learns of it soon, and nothing falls off a second time. After a repair he sees a whole car.
+  // Who comes at once learns of it soon, and nothing falls off or bursts a second time. After a repair he sees a whole
+  // car.
   const Vehicle& later = *play.CopyOf(*view, play.AddInRoom("later"))->Vehicle;
   CHECK(play.StepUntil([&] { return later.CarController->Wheels[2]->IsDead(); }));
   CHECK(detached(later) == detached(*first));
   CHECK_FALSE(later.CarController->Wheels[2]->WheelView->Active());
+  const auto panes = later.Object().GetAllInChildren<Kiv::GlassDO>();
+  CHECK(std::ranges::any_of(panes, &Kiv::GlassDO::IsDead));
+  CHECK_FALSE(panes.front()->ShardsParticles->Object().Active());
   first->DamageController->RestoreCar(false, false, false, false, {});
   const Vehicle& last = *play.CopyOf(*view, play.AddInRoom("last"))->Vehicle;
   play.Step(0.3);
