@@ -173,7 +173,7 @@ Collider::Shape MeshCollider::BuildShape(const Vec3& scale, bool moving) {
   m_Mesh->Prepare();
   auto shape = std::make_unique<btScaledBvhTriangleMeshShape>(built.Tree.get(), ToBullet(scale));
   shape->setMargin(Skin);
-  return {std::move(shape), {}};
+  return {std::move(shape), {}, m_Mesh};
 }
 
 }  // namespace engine

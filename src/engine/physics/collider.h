@@ -12,6 +12,7 @@ class btCollisionShape;
 namespace engine {
 
 struct Collision;
+class CollisionMesh;
 
 class Collider : public Component {
   CLASS(Collider, Component)
@@ -35,7 +36,8 @@ class Collider : public Component {
  protected:
   struct Shape {
     std::unique_ptr<btCollisionShape> Form;
-    Vec3 Center;  // in the object's space, scaled
+    Vec3 Center;                          // in the object's space, scaled
+    std::shared_ptr<CollisionMesh> Mesh;  // whose triangles it has
   };
   Collider();
   void OnEnable() override;

@@ -90,7 +90,7 @@ void ToastUi::Display(const ToastData& data) {
   m_ToastIsActive = true;
   UpdateTexts(data.titleText, data.additionalText);
   Show(data, token).Detach();
-  if (data.updateInfoAsync) FollowUpdates(data.updateInfoAsync, token).Detach();
+  if (data.updateInfoAsync) FollowUpdates(data, token).Detach();
 }
 
 engine::Task<void> ToastUi::Show(ToastData data, engine::CancelToken token) {
@@ -127,9 +127,9 @@ engine::Task<void> ToastUi::Show(ToastData data, engine::CancelToken token) {
   m_ToastIsActive = false;
   _cts.Cancel();
 }
-engine::Task<void> ToastUi::FollowUpdates(ToastData::Update update, engine::CancelToken token) {
-  while (!token.Cancelled()) {
-    ToastUpdateInfo info = update();
+engine::Task<void> ToastUi::FollowUpdates(ToastData data, engine::CancelToken token) {
+  while (!token.Cancelled() && data.sender) {
+    ToastUpdateInfo info = data.updateInfoAsync();
     if (info.needUpdate) UpdateTexts(info.titleText, info.additionalText);
     co_await engine::NextFrame(token);
   }

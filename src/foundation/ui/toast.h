@@ -71,7 +71,7 @@ class ToastUi : public engine::Component {
  private:
   void OnCreate() override;
   engine::Task<void> Show(ToastData data, engine::CancelToken token);
-  engine::Task<void> FollowUpdates(ToastData::Update update, engine::CancelToken token);
+  engine::Task<void> FollowUpdates(ToastData data, engine::CancelToken token);
 
   engine::Ref<engine::ui::Text> m_TitleText, m_AdditionalText;
   engine::ui::Tint m_TargetColorHide;
