@@ -48,7 +48,8 @@ static std::string SubjectOf(const NetworkCommand& command) {
 // While the queue stands still, only the newest state is worth keeping. The one before came lately.
 void ClientNetworkPeer::DropOlderState(const NetworkCommand& newest) {
   const std::string subject = SubjectOf(newest);
-  if (subject.empty()) return;
+  const bool isOwn = m_Networker.Client && subject == m_Networker.Client->LocalPlayer->UserId;  // these come in parts
+  if (subject.empty() || isOwn) return;
   auto older = std::find_if(m_CommandQueueToExecute.rbegin(), m_CommandQueueToExecute.rend(), [&](auto* queued) {
     return queued->OpCode == newest.OpCode && SubjectOf(*queued) == subject;
   });
