@@ -79,10 +79,23 @@ TEST_CASE("what came of a job is told once it is paid, one after another, and ca
     phone.Close();
   }
 
+  Play(1);
   REQUIRE(jobs.TryStartQuest(jobs.FindConfig("key")));
-  CHECK(reads("dialogue_key_1"));
+  CHECK(reads("dialogue_key_2"));
+  Play(1);
+  auto* answer = page.GetInChildren<Kelto::DialogueSystem::DialogueMessengerResponseButton>(false);
+  REQUIRE(answer);
+  answer->Get<engine::ui::Button>()->OnClick();
+  CHECK(reads("dialogue_key_go_back"));
+  Play(1);
   Quests().SendMessage(jobs.FindConfig("key")->MultiQuest()->Quests()[0]->GetMessageForComplete());
   CHECK(reads("said_key_andy"));
+  phone.Close();
+  Quests().SendMessage(jobs.FindConfig("key")->MultiQuest()->Quests()[1]->GetMessageForComplete());
+  phone.Open();
+  phone.PhoneWindowsController()->Display("Quests");
+  Play(0.5f);
+  CHECK(page.GetInChildren<engine::ui::ScrollView>()->VerticalPosition() == 0);  // at the newest
   phone.Close();
   for (const auto& stop : jobs.FindConfig("key")->MultiQuest()->Quests())
     Quests().SendMessage(stop->GetMessageForComplete());

@@ -18,7 +18,6 @@ class DialogueMessengerMessage : public engine::Component {
   void SetText(const std::string& targetText, engine::ui::Align alignment, bool instantSize, bool instantText,
                bool clampMessageToMaxWidth, std::function<void()> onEnd);
   void KillTweens();
-  bool IsAnimating() const { return m_Size.Playing() || m_Typing.Playing(); }
   DialoguePhraseConfig* CurrentConfig() const { return _currentConfig.get(); }
   DialogueMessengerMessageType CurrentType() const { return _currentType; }
 

@@ -49,6 +49,7 @@ void DialogueMessengerView::Init() {
   _forceAnimateResponsesPanel = true;
 }
 void DialogueMessengerView::OnEnable() {
+  m_Above = 0;
   for (const auto& phrase : std::exchange(_delayedPhrases, {}))
     if (phrase) OnSessionPhraseAdvanced(*phrase);
 }
@@ -126,9 +127,8 @@ void DialogueMessengerView::ShowMessage(DialoguePhraseConfig& phrase, bool insta
 }
 
 void DialogueMessengerView::OnUpdate() {
-  const bool grows = _panels.Playing() || (!_messages.empty() && _messages.back() && _messages.back()->IsAnimating());
-  if (_scroll && (grows || _grew)) _scroll->SetVerticalPosition(0);
-  _grew = grows;  // the last step comes after the last look
+  const float above = _scroll ? _scroll->Range().y : 0;
+  if (std::exchange(m_Above, above) != above) _scroll->SetVerticalPosition(0);
 }
 
 void DialogueMessengerView::AutoSetupMessageType() {

@@ -79,7 +79,8 @@ class DialogueMessengerView : public engine::Component {
   engine::Ref<engine::ui::RectTransform> _panelMessages, _panelResponses;
   engine::Ref<engine::ui::CanvasGroup> _responsesCanvasGroup;
 
-  bool _isResponsesPanelOpen = false, _forceAnimateResponsesPanel = true, _grew = false;
+  bool _isResponsesPanelOpen = false, _forceAnimateResponsesPanel = true;
+  float m_Above = 0;  // units of the talk that the window has no room for
   engine::CancelSource _ctsDelayContinue;
   std::shared_ptr<DialogueSession> _currentSession;
   engine::Connections _sessionListener;
