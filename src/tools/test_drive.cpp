@@ -43,7 +43,8 @@ int main(int count, char** arguments) {
   audioClips.Open("content/sounds");
   for (AudioClip* clip : audioClips.All())  // a test drive runs faster than clips are made
     if (!clip->Name().starts_with("music"))
-      while (clip->Making()) world.Frame(0), std::this_thread::sleep_for(std::chrono::milliseconds(1));
+      for (const Task<void> making = clip->Prepare(); !making.Done(); world.Frame(0))
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
   auto device = OpenLoopbackAudio();
   LoopbackAudio* ears = device.get();
   if (!ears) return 1;

@@ -46,11 +46,8 @@ struct Speakers : TestYard {
   }
 
   static void Make(const std::string& beginning) {  // the test runs faster than clips are made
-    for (AudioClip* clip : audioClips.All())
-      while (clip->Name().starts_with(beginning) && clip->Making()) {
-        world.Frame(0);
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
-      }
+    for (const Task<void> making = audioClips.Prepare(beginning); !making.Done(); world.Frame(0))
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
   }
   // As a level does it: the sounds are placed and the rig takes the car in one go.
   Vehicle& Take(const std::string& path, float x) {

@@ -9,6 +9,7 @@ Audio audio;
 namespace {
 
 constexpr float Inaudible = 0.0005f;  // -66 dB: no voice is spent on it
+constexpr float ShortestSong = 20;    // seconds
 constexpr double LateShot = 0.25;     // a short sound that comes later than this would only confuse
 constexpr float SpeedOfSound = 343, FastestSource = 150;
 
@@ -150,7 +151,7 @@ VoiceState AudioSource::State(float volume) const {
 bool AudioSource::Advance(Run& run, double seconds) {
   AudioClip* clip = run.Clip.get();
   if (!clip) return false;
-  if (audio.Device() && clip->Making()) {
+  if (!run.Voice && audio.Device() && clip->Making()) {
     run.Waited += seconds;
     return true;
   }
@@ -163,16 +164,20 @@ bool AudioSource::Advance(Run& run, double seconds) {
 }
 
 void AudioSource::Sound(Run& run) {
-  constexpr float song = 20;  // seconds
   AudioDevice* device = audio.Device();
   if (!device || !run.Clip) return;
   VoiceState state = State(run.Volume);
   state.Loop = run.Loop;
-  if (state.Gain < Inaudible) return Silence(run);
+  // Songs are large: they are made when they are heard, and then the device has a copy. All else is made ahead.
+  const bool isSong = run.Clip->Length() > ShortestSong;
+  if (state.Gain < Inaudible) {
+    if (!isSong) run.Clip->Samples();
+    return Silence(run);
+  }
   if (run.Voice) return device->Change(run.Voice, state);
   if (!run.Clip->Samples()) return;
   run.Voice = device->Start(*run.Clip, state, run.Offset);
-  if (run.Voice && run.Clip->Length() > song) run.Clip->Release();  // the device has a copy; songs are large
+  if (run.Voice && isSong) run.Clip->Release();
 }
 
 void AudioSource::Silence(Run& run) {

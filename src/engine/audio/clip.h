@@ -34,7 +34,7 @@ class AudioClip : public Tracked {
 
   // None until the clip is ready; the first call begins to make it.
   std::shared_ptr<const ClipSamples> Samples();
-  bool Making() { return !Samples() && !m_Failed; }
+  bool Making() const { return m_Started; }
   Task<void> Prepare();  // ends when it is ready, or when it can't be made
   void Release();        // frees the samples; they come back when they are needed
 
