@@ -17,6 +17,10 @@ bool RefuseUnknown(const char* event, EventClientCmdFlags flag) {
   return false;
 }
 
+bool IsInTown(const engine::Vec3& place) {  // a square of a kilometre
+  return std::abs(place.x - 500) <= 500 && std::abs(place.y) <= 100 && std::abs(place.z - 500) <= 500;
+}
+
 template <class Event> std::unique_ptr<ServerBaseEvent> Make(EventManager& context) {
   return std::make_unique<Event>(context);
 }
@@ -48,12 +52,13 @@ void TargetSmashEvent::StartEvent() {
 bool TargetSmashEvent::SetClientData(const std::string& userId, const ValueMap& payload) {
   bool scored = ServerBaseEvent::SetClientData(userId, payload);
   const auto* target = FindFlag<int32_t>(payload, EventClientDataFlags::DestroyProp);
-  return (target && TryGetMemberById(userId) && DestroyProp(*target)) || scored;
+  EventMemberServer* member = TryGetMemberById(userId);
+  return (target && member && DestroyProp(*member, *target)) || scored;
 }
 
-bool TargetSmashEvent::DestroyProp(int32_t unquePropId) {
+bool TargetSmashEvent::DestroyProp(EventMemberServer& member, int32_t unquePropId) {
   TargetSmashEventProp* prop = FindProp(unquePropId);
-  if (!prop || prop->IsDestroyed()) return false;
+  if (!prop || prop->IsDestroyed() || !Reach(member)) return false;
   prop->PropDestroy();
   SetPropsToCustomData();
   CheckIsFinished();
@@ -89,7 +94,8 @@ bool CourierEvent::SetClientCmd(const std::string& userId, EventClientCmdFlags f
 
 bool CourierEvent::TryCollectProp(const std::string& userId, int32_t unquePropId) {
   CourierEventPackageProp* prop = FindProp(unquePropId);
-  if (!prop || prop->IsCollected() || !TryGetMemberById(userId)) return false;
+  EventMemberServer* member = TryGetMemberById(userId);
+  if (!prop || prop->IsCollected() || !member || !Reach(*member)) return false;
   prop->PropCollect(userId);
   SetPropsToCustomData();
   return true;
@@ -136,8 +142,8 @@ void DeliveryEvent::EndEvent() {
 bool DeliveryEvent::SetClientData(const std::string& userId, const ValueMap& payload) {
   bool scored = ServerBaseEvent::SetClientData(userId, payload);
   const auto* place = FindFlag<engine::Vec3>(payload, EventClientDataFlags::LastPosition);
-  if (!place || !Holds(userId)) return scored;
-  m_EventProp->SetPosition(Common::NetworkValidator::Place(*place));
+  if (!place || !IsInTown(*place) || !Holds(userId)) return scored;
+  m_EventProp->SetPosition(*place);
   SetPropToCustomData();
   return true;
 }

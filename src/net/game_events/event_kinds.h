@@ -56,7 +56,7 @@ class TargetSmashEvent : public EventWithProps<TargetSmashEventProp, &TargetSmas
   std::string ToDebugString() const override;
 
  private:
-  bool DestroyProp(int32_t unquePropId);
+  bool DestroyProp(EventMemberServer& member, int32_t unquePropId);
 };
 
 // Packages lie at some places; each is collected and brought to one of the others. Over when all are delivered.

@@ -52,6 +52,18 @@ struct EventPlay : Playground {
     Players[who]->Net.GameEventsSendEventData(std::string(Events().CurrentEventId()), data);
     Step(0.15);
   }
+  // One after another, as a car gets to them. All at once, as only a changed game does it, five count.
+  void BringAbout(size_t count, const std::function<void(size_t)>& thing, const std::function<size_t()>& done) {
+    for (size_t i = 0; i < count; ++i) thing(i);
+    Step(0.15);
+    CHECK(done() == 5);
+    for (size_t i = 5; i < count; ++i) {
+      Step(3.1);
+      thing(i);
+    }
+    Step(0.15);
+    CHECK(done() == count);
+  }
   std::vector<EventProp> Props() const {
     const Value* props = Events().CurrentEvent->CustomEventData.Find(uint8_t(EventCustomDataFlags::Props));
     return props ? props->As<std::vector<EventProp>>() : std::vector<EventProp>();
@@ -96,7 +108,7 @@ TEST_CASE("an event comes after the pause and the countdown, ranks its players, 
 }
 
 TEST_CASE("packages belong to whoever collects them, and the last one delivered ends the event") {
-  EventPlay play("cur");
+  EventPlay play("cur", {"anna", "ben"}, 2, 100);
   play.AddInRoom("cleo");  // who doesn't take part
   REQUIRE(play.Reach(ServerState::Gameplay));
   std::vector<EventProp> packages = play.Props();
@@ -106,25 +118,34 @@ TEST_CASE("packages belong to whoever collects them, and the last one delivered 
   play.Command(0, EventClientCmdFlags::CollectedProp, first);
   play.Command(1, EventClientCmdFlags::DeliveredProp, first);  // not his
   CHECK(play.Member(1).ScoreValue == 0);
-  auto deliver = [&](const EventProp& package) {
+  auto deliver = [&](size_t package) {
     for (auto step : {EventClientCmdFlags::CollectedProp, EventClientCmdFlags::DeliveredProp})
-      play.Players[0]->Net.GameEventsSendEventCmd("cur", step, package.UniquePropId);
+      play.Players[0]->Net.GameEventsSendEventCmd("cur", step, packages[package].UniquePropId);
   };
-  for (size_t i = 0; i + 1 < packages.size(); ++i) deliver(packages[i]);
+  play.BringAbout(19, deliver, [&] { return size_t(play.Member(0).ScoreValue / 5000); });
   play.Command(0, EventClientCmdFlags::DeliveredProp, first);  // twice
   CHECK(play.Member(0).ScoreValue == 19 * 5000);
   REQUIRE(play.Events().CurrentStateEnum == ServerState::Gameplay);
-  deliver(packages.back());
+  play.Step(3);
+  deliver(19);
   CHECK(play.EndsEarly());
 }
 
 TEST_CASE("play also ends with the last target, and soon after the last player has gone") {
   SUBCASE("target") {
-    EventPlay play("tch");
+    EventPlay play("tch", {"anna", "ben"}, 2, 200);
     REQUIRE(play.Reach(ServerState::Gameplay));
-    for (const EventProp& target : play.Props())
-      play.Players[0]->Net.GameEventsSendEventData("tch",
-                                                   {{uint8_t(EventClientDataFlags::DestroyProp), target.UniquePropId}});
+    const std::vector<EventProp> targets = play.Props();
+    auto smash = [&](size_t target) {
+      play.Players[0]->Net.GameEventsSendEventData(
+          "tch", {{uint8_t(EventClientDataFlags::DestroyProp), targets[target].UniquePropId}});
+    };
+    play.BringAbout(33, smash, [&] {
+      return size_t(std::ranges::count_if(
+          play.Props(), [](const EventProp& prop) { return prop.GetFlagValue<bool>(EventPropFlags::IsDestroyed); }));
+    });
+    play.Step(3);
+    smash(33);
     CHECK(play.EndsEarly());
   }
   SUBCASE("player, unless his line comes back meanwhile") {
@@ -200,6 +221,10 @@ TEST_CASE("the cargo pays by the second, goes from car to car, and stays behind 
   CHECK(play.Member(0).ScoreValue == 1);
   play.Command(1, EventClientCmdFlags::SetPropOwner, ben);
   CHECK(play.Props()[0].OwnerUserId == ben);
+  const engine::Vec3 street{300, 6, 588};
+  for (const engine::Vec3& place : {street, {300, 6, 100000}, {std::nanf(""), 6, 588}})
+    play.Report(1, {{uint8_t(EventClientDataFlags::LastPosition), place}});
+  CHECK(play.Props()[0].GetFlagValue<engine::Vec3>(EventPropFlags::Position) == street);
   play.Result(play.Players[1]->Net.LeaveRoomAsync());
   play.Step(1.2);
   CHECK(play.Props()[0].OwnerUserId.empty());

@@ -89,6 +89,14 @@ bool ServerBaseEvent::SetScore(EventMemberServer& member, int32_t score) {
   return true;
 }
 
+// They lie 90 m apart. A bad line may hold reports back and bring many at once, but none early.
+bool ServerBaseEvent::Reach(EventMemberServer& member) const {
+  constexpr int atOnce = 5, secondsForEach = 3;
+  if (member.Reached >= atOnce + (EventDuration() - EventRemainingTime) / secondsForEach) return false;
+  ++member.Reached;
+  return true;
+}
+
 void ServerBaseEvent::SetAliveMember(std::string_view userId, bool isAlive) {
   EventMemberServer* member = TryGetMemberById(userId);
   if (!member) return;

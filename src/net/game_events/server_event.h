@@ -22,6 +22,7 @@ using Common::GameEvents::ValueMap;
 struct EventMemberServer : Common::GameEvents::EventMember {
   bool IsAlive = true;  // false once he has left: his place and its prize are another's
   ConnectionId Connection{};
+  int Reached = 0;  // of the things that lie around the level
 
   void AddScore(int32_t amount) { SetScore(int64_t(ScoreValue) + amount); }
   void SetScore(int64_t score);  // never as high as the score that means "delivered"
@@ -90,6 +91,7 @@ class ServerBaseEvent : public Common::GameEvents::IEvent {
   bool IsRunning() const { return IsActive && !IsFinished; }
   bool AddScore(EventMemberServer& member, int32_t score);
   bool SetScore(EventMemberServer& member, int32_t score);
+  bool Reach(EventMemberServer& member) const;  // one more thing; false: no car gets to so many so soon
   void SetCustomFlagValue(EventCustomDataFlags flag, Value value) { CustomEventData[uint8_t(flag)] = std::move(value); }
   virtual std::unique_ptr<IEventRewardCalculator> CreateRewardCalculator() const;
 
