@@ -381,7 +381,11 @@ TEST_CASE("garage") {
     buy();  // a coin is missing
     CHECK(PlayerData::Money().Get() == 12999);
     PlayerData::Money().Set(39000);
-    for (int i = 0; i < 4; ++i) buy();
+    buy();
+    for (int i = 0; i < 4; ++i) {  // and on, thrice a second
+      stage.Wait(0.33f);
+      stage.Click(*panel.ButtonUse);
+    }
     CHECK(steps == 3);
     CHECK(PlayerData::Money().Get() == 0);
     CHECK(upgrades.IsMaxLevel(UpgradeType::EngineNitro));

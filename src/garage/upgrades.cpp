@@ -2,6 +2,7 @@
 
 #include "data/player_data.h"
 #include "engine/text/localization.h"
+#include "engine/ui/meaning.h"
 #include "foundation/game_events.h"
 #include "foundation/ui/toast.h"
 #include "garage/garage_events.h"
@@ -96,6 +97,8 @@ void UpgradeManager::ClickUpgrade(UI::UpgradeButtonPanel& button) {
   const Price price = NextPrice(Config(), *Service(), button.Type);
   if (!price.TryPay()) return Toast::Show(price.TextOfMissing(), 2);
   Upgrade(*Service(), button.Type);
+  // It sells the next step now, which whoever presses on and on wants too.
+  m_Panel->ButtonUse->Object().GetOrAdd<engine::ui::Meaning>().Change();
   RebuildApplyButton(button);
 }
 void UpgradeManager::Upgrade(ServiceUpgrade& service, UpgradeType type) {
