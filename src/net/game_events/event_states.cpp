@@ -36,8 +36,15 @@ void StateStart::Enter() {
   Context->CurrentEvent->Initialize();
   Begin(Context->CurrentEvent->DurationPreparation());
 }
+// Whose line broke during the countdown has as long to come back as during play.
+static int Absent(const EventManager& context) {
+  return int(std::ranges::count_if(context.CurrentEvent->Members(), [&](const EventMemberServer& member) {
+    return std::ranges::find(context.CurrentRoom.Players, member.UserId, &PlayerServerView::UserId) ==
+           context.CurrentRoom.Players.end();
+  }));
+}
 void StateStart::OnTimeUp() {
-  if (int(Context->RegisteredMembers().size()) >= Context->CurrentEvent->MinPlayers())
+  if (int(Context->RegisteredMembers().size()) + Absent(*Context) >= Context->CurrentEvent->MinPlayers())
     return Context->ChangeState(State::Gameplay);
   Context->SendNotification(TextType::NotEnoughPlayers);
   Context->ChangeState(State::End);

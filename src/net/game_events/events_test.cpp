@@ -281,10 +281,15 @@ TEST_CASE("nobody is alone in an event in which he would have to ram others") {
     auto& anna = play.Players[0]->Net;
     bool isTold = false;
     anna.ClientRoomEvents.OnNotification.Add([&](const std::string&, const std::string&) { isTold = true; });
+    auto& ben = *play.Players[1];
+    REQUIRE(play.Reach(ServerState::Start));
+    play.Result(ben.Net.LeaveRoomAsync());  // a line that breaks at the last moment
     REQUIRE(play.Reach(ServerState::Gameplay));
+    REQUIRE(play.Enter(ben, "room"));
+    ben.Net.GameEventsRegisterPlayerAsMember();
+    play.Step(0.2);
     play.Report(0, Points(50));
     play.Report(1, Points(20));
-    auto& ben = *play.Players[1];
     for (int absence = 0; absence < 2; ++absence) {
       play.Result(ben.Net.LeaveRoomAsync());
       play.Step(20);
