@@ -257,6 +257,12 @@ void EventSystem::Press(int id, int button) {
   if (hit) Send(Make(PointerEvent::Kind::Down, id, button), hit);
 }
 
+// A hand that slips a little on a card, from its picture to its words, has still pressed the card.
+static bool IsSameControl(const SceneObject* hit, const SceneObject& pressed) {
+  auto* control = pressed.GetInParents<Selectable>();
+  return hit == &pressed || (hit && control && hit->GetInParents<Selectable>() == control);
+}
+
 void EventSystem::Release(int id, int button, bool cancelled) {
   Pointer& pointer = m_Pointers[size_t(id)];
   if (!pointer.Held) return;
@@ -267,7 +273,7 @@ void EventSystem::Release(int id, int button, bool cancelled) {
   } else if (pressed) {
     Send(Make(PointerEvent::Kind::Up, id, button), pressed.get());
     SceneObject* hit = HitByPress(id, pointer.Screen);
-    if (pressed && hit == pressed.get() && !cancelled && button == 0) Click(id, hit);
+    if (pressed && IsSameControl(hit, *pressed) && !cancelled && button == 0) Click(id, hit);
   }
   if (id > 0)
     Hover(id, nullptr, nullptr);  // a finger that left is nowhere

@@ -482,6 +482,28 @@ TEST_CASE("a button in a row that is one itself is pressed also right after the 
   CHECK(opened == 1);
 }
 
+TEST_CASE("a press that slips across a card counts, unless it ends beside the card or on a button of its own") {
+  Stage stage;
+  SceneObject& card =
+      Make(stage, R"({ "column": 0, "at": "center", "width": 200, "face": "card", "Button": {}, "children": [
+    { "box picture": null, "height": 60, "face": "ground" }, { "box words": null, "height": 40 },
+    { "button more": "=+", "height": 40 } ] })");
+  int chosen = 0;
+  card.Get<ui::Button>()->OnClick.Add(&card, [&] { ++chosen; });
+  const Rect picture = BoxOf(*card.FindChild("picture"));
+  const Vec2 edge{picture.x + 100, 720 - picture.y - picture.height};
+  const struct {
+    float From, To;
+    int Chosen;
+  } presses[] = {{2, -3, 1}, {-3, 2, 1}, {-38, -43, 0}, {58, 63, 0}};
+  for (auto [from, to, expected] : presses) {
+    stage.Wait(1);
+    stage.Down(edge + Vec2{0, from});
+    stage.Up(edge + Vec2{0, to});
+    CHECK(std::exchange(chosen, 0) == expected);
+  }
+}
+
 TEST_CASE("buttons follow the length of their words when the language changes") {
   Stage stage;
   SceneObject& panel = Make(stage, R"({ "panel": null, "children": [ { "row": 8, "at": "top left", "children": [
