@@ -11,7 +11,7 @@ const TURNS = { "portrait-primary": 0, "landscape-primary": 90, "portrait-second
 const FILLS_SCREEN = isTouchDevice && !isApple; // an iPad there takes quick taps for typing, and asks in the middle of a drive
 const NOWHERE = [-1, -1]; // Input::Nowhere
 const STEPS_BACK = 12; // of the browser's history, kept for the game: more than anybody takes without a touch between
-const [BEFORE, AFTER] = [1000, 300]; // milliseconds around the end of the full screen; a page hidden or shown in them ended it so
+const [GLANCE, HASTE] = [1000, 300]; // milliseconds between the end of the full screen and another app, or a second way back
 
 export class GameWindow {
   canvas = document.getElementById("game");
@@ -47,20 +47,26 @@ export class GameWindow {
     }).observe(this.canvas, { box: tellsPixels ? "device-pixel-content-box" : "content-box" });
     addEventListener("deviceorientation", (event) => this.#tilt(event));
     document.addEventListener("pointerlockchange", () => this.#lockChanged());
-    let lastHiddenOrShown = -Infinity;
+    let explained = -Infinity; // until then, the end of the full screen is no way back of its own
+    const explain = (ahead) => (explained = Math.max(explained, performance.now() + ahead));
     document.addEventListener("visibilitychange", () => {
-      lastHiddenOrShown = performance.now();
+      explain(GLANCE);
+      requestAnimationFrame(() => explain(GLANCE)); // a slow phone may take seconds until it draws again
       this.#offersFullscreen = FILLS_SCREEN;
     });
     onGesture((event) => this.#useGesture(event));
-    addEventListener("popstate", () => this.#goBack());
+    addEventListener("popstate", () => {
+      explain(HASTE); // pressed twice, it goes back once
+      this.#goBack();
+    });
     // While a page fills the screen, Android uses the way back to end that, and tells the page nothing else.
-    // Another tab or app in front ends it too, which is told just before the page is hidden, or only after the return.
+    // Another tab or app in front ends it too, which is told just before the page is hidden, or with the first picture
+    // after the return.
     document.addEventListener("fullscreenchange", () => {
       if (!FILLS_SCREEN || document.fullscreenElement) return;
       this.#offersFullscreen = true;
       const ended = performance.now();
-      setTimeout(() => document.hidden || lastHiddenOrShown > ended - BEFORE || this.#goBack(), AFTER);
+      setTimeout(() => document.hidden || explained > ended || this.#goBack(), HASTE);
     });
     const turn = document.getElementById("turn");
     turn.hidden = !isTouchDevice;

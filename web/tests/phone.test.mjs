@@ -19,13 +19,20 @@ pageTest("on a phone: the way back, a name through the page's field, an emoji, a
   await tab.press("nicknameInputField");
   await tab.page.locator("#field [type=submit]").tap();
   await field.waitFor({ state: "detached" });
-  await tab.page.evaluate(() => document.exitFullscreen()); // all that Android does at the way back
-  await tab.play("gone nicknameInputField 30");
-  await tab.press("garage_together");
-  await tab.page.waitForFunction(() => document.fullscreenElement);
-  await tab.page.evaluate(async () => { // as at the return from another app, which closes nothing
-    await document.exitFullscreen();
+  for (const inHaste of [false, true]) {
+    await tab.page.evaluate(async (twice) => {
+      await document.exitFullscreen(); // all that Android does at the way back
+      if (twice) history.back();
+    }, inHaste);
+    await tab.play("gone nicknameInputField 30; wait 0.5");
+    await tab.press("garage_together"); // which is still open
+    await tab.page.waitForFunction(() => document.fullscreenElement);
+  }
+  await tab.page.evaluate(async () => { // as at the return from another app, which closes nothing, to a slow phone
     document.dispatchEvent(new Event("visibilitychange"));
+    const ended = document.exitFullscreen();
+    for (const shown = performance.now(); performance.now() < shown + 1500; );
+    await ended;
   });
   await tab.play("wait 0.5");
   await tab.press("createButton");
