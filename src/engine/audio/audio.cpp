@@ -9,7 +9,6 @@ Audio audio;
 namespace {
 
 constexpr float Inaudible = 0.0005f;  // -66 dB: no voice is spent on it
-constexpr float ShortestSong = 20;    // seconds
 constexpr double LateShot = 0.25;     // a short sound that comes later than this would only confuse
 constexpr float SpeedOfSound = 343, FastestSource = 150;
 

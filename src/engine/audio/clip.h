@@ -12,6 +12,8 @@
 
 namespace engine {
 
+inline constexpr double ShortestSong = 20;  // seconds
+
 struct ClipSamples {  // 16 bit, channels interleaved
   int Channels = 1, Rate = Sound::Rate;
   std::vector<int16_t> Values;

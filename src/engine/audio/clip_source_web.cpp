@@ -29,7 +29,6 @@ struct {
   std::string Recipe;
   std::shared_ptr<ClipSamples> Samples;
 } s_LastSong;
-constexpr double ShortestSong = 20;  // seconds
 
 void ForgetSamples(ClipSamples* samples) {
   PageForgetClip(samples->InBrowser);
