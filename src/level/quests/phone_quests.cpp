@@ -1,14 +1,18 @@
 #include "level/quests/phone_quests.h"
 
+#include "data/game_data.h"
 #include "engine/ui/meaning.h"
 #include "foundation/game_settings.h"
 #include "foundation/helpers.h"
 #include "foundation/object_pool_system.h"
 #include "level/clear_road.h"
 #include "level/ui/game_phone.h"
+#include "records/save_keys.h"
 
 namespace Kelto::GamePhoneSystem {
 
+using Drav::Data::GameData;
+using Drav::GameConstants::SAVE_KEY_STORY_TOLD;
 using engine::Ease;
 using Kelto::DialogueSystem::DialogueSession;
 using Kelto::QuestSystem::MultiQuestInstance;
@@ -61,6 +65,10 @@ engine::Task<void> GamePhoneQuestsController::WaitForQuests() {
   jobs.OnPreEndQuestEmpty.Add(this, [this] {
     if (!m_IsOpened) AskAfterReward().Detach();
   });
+  if (auto* missed = _configs.at(0).panel->Missed()) {
+    m_HasNews = true;
+    m_Untold.push_back(missed);
+  }
   _inited = true;
   if (m_IsOpened) AutoSelect();
   TellNews().Detach();
@@ -259,8 +267,13 @@ void GamePhoneQuestsMapPanel::OnEndQuestSuccess(bool success) {
 void GamePhoneQuestsMapPanel::AskAfterJob() {
   if (_dialogueCompletedQuest && !HasActiveQuests()) SetupDialogueSession(_dialogueCompletedQuest.get(), true);
 }
+DialogueConfig* GamePhoneQuestsMapPanel::Missed() const {
+  if (_news == _dialogueWithoutQuest) return nullptr;
+  return GameData::Current().GetString(SAVE_KEY_STORY_TOLD, "") == _news->UniqueID() ? nullptr : _news.get();
+}
 void GamePhoneQuestsMapPanel::Tell(DialogueConfig& news) {
   _news = news;
+  GameData::Current().SetString(SAVE_KEY_STORY_TOLD, news.UniqueID());
   SetupDialogueSession(true);
 }
 void GamePhoneQuestsMapPanel::OnDialogueSelectResponse(const std::string& message) {

@@ -39,7 +39,8 @@ class GamePhoneQuestsPanel : public engine::Component {
   virtual void Init(GamePhoneQuestsController& controller, QuestController& questController);
   virtual void Select(bool selected);
   virtual bool HasActiveQuests() = 0;
-  virtual void AskAfterJob() {}  // what else the player wants, now that he was paid
+  virtual void AskAfterJob() {}                               // what else the player wants, now that he was paid
+  virtual DialogueConfig* Missed() const { return nullptr; }  // news that nobody has called about
   virtual void Tell(DialogueConfig&) {}
   void Hear(Kelto::DialogueSystem::DialoguePhraseConfig& comment);  // to be read again while the job is on
 
@@ -75,6 +76,7 @@ class GamePhoneQuestsMapPanel : public GamePhoneQuestsPanel {  // the job that i
   void Init(GamePhoneQuestsController& controller, QuestController& questController) override;
   void Select(bool selected) override;
   void AskAfterJob() override;
+  DialogueConfig* Missed() const override;
   void Tell(DialogueConfig& news) override;
   bool HasActiveQuests() override { return _mapQuestController && _mapQuestController->CurrentStartedQuest(); }
 

@@ -110,6 +110,23 @@ TEST_CASE("what came of a job is told once it is paid, one after another, and ca
   CHECK(reads("told_key_3"));
 }
 
+TEST_CASE("what came of a step that ended in the garage is told at the next start, once") {
+  Kiv::GameSettings::SetMobilePlatform(false);
+  Drav::Town town;
+  auto calls = [](const char* term) {
+    Play(4);
+    auto& page = engine::world.FindFirst<Kelto::GamePhoneSystem::GamePhoneQuestsMapPanel>()->Object();
+    return std::ranges::any_of(
+        page.GetAllInChildren<Kelto::DialogueSystem::DialogueMessengerMessage>(false),
+        [=](auto* bubble) { return bubble->CurrentConfig()->Text() == engine::Translate(term); });
+  };
+  Drav::Town::TellStoryThrough("story_car");
+  town.Load();
+  CHECK(calls("told_car_2"));
+  town.Load();
+  CHECK_FALSE(calls("told_car_2"));
+}
+
 TEST_CASE("who has a second car already first hears what the key opened") {
   Kiv::GameSettings::SetMobilePlatform(false);
   Drav::Town town;
