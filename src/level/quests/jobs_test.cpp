@@ -365,7 +365,15 @@ TEST_CASE("each job of the town can be taken somewhere, and cars can stand at al
   engine::content.Find<ListMapQuestConfigs>("quests/all jobs")->ForEach([&](MapQuestConfig& job) {
     CAPTURE(job.UniqueID());
     CHECK(starts.contains(job.UniqueID()));
-    CHECK(job.Dialogue());
+    REQUIRE(job.Dialogue());
+    Kelto::DialogueSystem::DialogueSession talk(job.Dialogue());
+    talk.Start();
+    do
+      while (talk.Continue()) {
+      }
+    while (talk.GetAvailableResponses().size() > 1 && talk.SelectResponse(*talk.GetAvailableResponses()[0]));
+    REQUIRE(talk.GetAvailableResponses().size() == 1);  // who has agreed can still give it up
+    CHECK(talk.GetAvailableResponses()[0]->Message() == "CancelQuest");
     for (const auto& goal : job.MultiQuest()->Quests())
       if (goal->MessageRule().ReceivingType() == QuestMessageType::ReachedPoint)
         CHECK(goals.contains(goal->UniqueID()));

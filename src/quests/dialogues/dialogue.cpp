@@ -41,10 +41,14 @@ std::string DialoguePhraseConfig::Transcript() const {
     if (!text.empty()) text += goesOn ? " " : "\n";
     if (!goesOn && speaker) text += speaker->Name() + ": ";
     text += phrase->Text();
-    if (phrase->Type() == DialoguePhraseType::ShowResponses)
-      phrase = phrase->Responses().empty() ? nullptr : phrase->Responses().front().get();
-    else
+    if (phrase->Type() == DialoguePhraseType::ShowResponses) {
+      const auto& responses = phrase->Responses();
+      const auto next = std::ranges::find_if(
+          responses, [](auto& response) { return response->ViewType() != DialogueResponseViewType::Negative; });
+      phrase = next == responses.end() ? nullptr : next->get();
+    } else {
       phrase = phrase->Type() == DialoguePhraseType::ContinueToNext ? phrase->NextPhrase() : nullptr;
+    }
   }
   return text;
 }
