@@ -56,6 +56,7 @@ static Task<Shared<Texture>> MakePhoto(std::string name) {
     recipes::CarWheels wheels;
     wheels.Width = 0.21f;
     wheels = recipes::MakeWheelLook(element, wheels);
+    if (wheels.Material == "chrome") wheels.Material = "rim";  // in the studio it would mirror nothing, and look black
     co_return Photograph(Mesh::Create(recipes::MakeWheel(wheels)), 118, wheels.Tint, wheels.Material);
   }
   if (element.starts_with("Spoiler"))  // from above, since it is flat
