@@ -34,7 +34,7 @@ struct Traveller {
   bool Plays(const Servers& where, const std::string& steps, const std::string& arrive = s_Arrive) const {
     return Player(where, Name, arrive + steps + "quit").Finish();
   }
-  // As his save was left by a version that kept one login, and not whose it is.
+  // As his save was left by a version that kept one login, and not whose it is. He has more money than a newcomer.
   void ForgetWhoseLogin() const {
     engine::AsMainThread turn;
     Kelto::Utils::XXTEA::LoadKey(File(Name, "storage.key"));
@@ -43,6 +43,7 @@ struct Traveller {
     const std::vector<std::string> keys = *save.Keys();
     for (const std::string& key : keys)
       if (key.starts_with(login) && key != login) save.DeleteKey(key);
+    save.SetInt("player_money", 4711);
     save.ForceSave();
   }
   std::string File(const std::string& device, const std::string& name) const {
@@ -133,19 +134,33 @@ TEST_CASE("when another device went on with his game, he leaves his room, starts
   CHECK(inRoom.Finish());
 }
 
-TEST_CASE("an update costs nobody his name and his gang, whether the game or the server comes first") {
+TEST_CASE("an update costs nobody his name, gang, friends or cups, whether the game or the server comes first") {
   Traveller ann("early");
   Servers& home = ann.Home;
+  Player meets(home, ann.Name, s_Arrive + R"(
+    click buttonChat; pause here; type anybody there; click chat_navigation_private; click accept 90; until Bob 30
+    click closeChat; click buttonPlay; click Alone in the city; click level_town; until scenes/town 90; recover 90
+    go 125 244 90; hold W 7; click buttonPause; click buttonGarage; until scenes/garage 90; recover 60; facts 60; quit)");
+  Player bob(home, "Bob", s_Arrive + R"(
+    click buttonName; until EditUserDialog; type Bob; gone EditUserDialog 30; click buttonChat; pause here
+    click *anybody there 90; wait 1; click chat_add_to_friend; until *to be your friend 30; quit)");
+  for (const Player* player : {&meets, &bob}) CHECK(player->Says("Paused: here", Patience));
+  for (const Player* player : {&meets, &bob}) player->GoOn("here");
+  REQUIRE(bob.Finish());
+  REQUIRE(meets.Finish());
+  const std::string distance = meets.Lines("Distance: ").at(0);  // in the week's cup
+  const std::string hasAll = R"(
+    until APEX 30; until Ann 30; click buttonClan; until buttonRequests 60; hold Escape 0.1; click buttonChat
+    click chat_navigation_private; until Bob 30; click closeChat; facts 60;)";
+
   ann.ForgetWhoseLogin();
   home.StartChatServer(true);
-  CHECK(ann.Plays(home, "wait 3; picture 1 asked; click key_yes; recover 60;" + s_IsInGang,
+  CHECK(ann.Plays(home, "wait 3; picture 1 asked; click key_yes; recover 60;" + hasAll,
                   "until scenes/garage 90; until *always played 60;"));
-  REQUIRE(ann.Plays(home, s_IsInGang + "hold Escape 0.1;" + s_SignIn + s_IsInGang));
+  REQUIRE(ann.Plays(home, hasAll + s_SignIn + hasAll));
 
   // The server is updated while she plays, and taken back.
-  const std::string isStillThere = "until APEX 30; click buttonClan; until buttonRequests 60; hold Escape 0.1;";
-  Player inGarage(home, ann.Name,
-                  s_Arrive + isStillThere + "pause old;" + isStillThere + "pause new;" + isStillThere + "quit");
+  Player inGarage(home, ann.Name, s_Arrive + hasAll + "pause old;" + hasAll + "pause new;" + hasAll + "quit");
   for (bool isOld : {true, false}) {
     CHECK(inGarage.Says(isOld ? "Paused: old" : "Paused: new", Patience));
     home.StartChatServer(!isOld);
@@ -153,5 +168,15 @@ TEST_CASE("an update costs nobody his name and his gang, whether the game or the
   }
   CHECK(inGarage.Finish());
   home.StartChatServer();
-  CHECK(ann.Plays(home, s_IsInGang + "picture 2 updated;"));
+  CHECK(ann.Plays(home, hasAll + "picture 2 updated;"));
+
+  auto timesTold = [&](const std::string& fact) {  // in all these journeys
+    int times = 0;
+    std::ifstream log(home.Folder.Path + "/" + ann.Name + ".log");
+    for (std::string line; std::getline(log, line);) times += line == fact;
+    return times;
+  };
+  CHECK(distance != "0");
+  CHECK(timesTold("Distance: " + distance) == 8);
+  CHECK(timesTold("Money: 4711") == 7);
 }
