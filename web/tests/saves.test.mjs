@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { DESK, pageTest, until } from "./harness.mjs";
+import { DESK, PATIENCE, pageTest, until } from "./harness.mjs";
 
 const START = 5000000;
 
@@ -58,7 +58,18 @@ pageTest("a page that comes before its servers' update knows its player", async 
   await founder.until("scenes/garage");
   await founder.play(`recover 60; click buttonName; until EditUserDialog; type Ann; gone EditUserDialog 30
     click buttonClan; click key_create_gang; until inputName; touch inputName 0.1; type Night shift; touch inputTag 0.1
-    type APEX; touch inputDescription 0.1; type We drive.; click buttonCreate; until buttonRequests 60; wait 2`);
+    type APEX; touch inputDescription 0.1; type We drive.; click buttonCreate; until buttonRequests 60; hold Escape 0.1
+    click buttonChat`);
+  const friend = site.nativePlayer(`until scenes/garage ${PATIENCE}; recover 60; click buttonName; until EditUserDialog; type Bob
+    gone EditUserDialog 30; click buttonChat; type anybody there; click chat_navigation_private; click accept ${PATIENCE}; quit`);
+  try {
+    await founder.play(`click *anybody there ${PATIENCE}; wait 1; click chat_add_to_friend; until *to be your friend 30
+      click chat_navigation_private; until Bob ${PATIENCE}; click closeChat`);
+  } finally {
+    await friend.end();
+  }
+  await founder.play(`click buttonPlay; click Alone in the city; click level_town; until scenes/town ${PATIENCE}; recover 90
+    go 125 244 90; hold W 7; click buttonPause; click buttonGarage; until scenes/garage ${PATIENCE}; recover 60; facts 60; wait 2`);
   await founder.page.evaluate(() => kerbside.storage.written);
   await founder.page.close();
 
@@ -72,8 +83,10 @@ pageTest("a page that comes before its servers' update knows its player", async 
   });
   const ahead = await browser.tab();
   await ahead.until("scenes/garage");
-  await ahead.play("recover 60");
-  await ahead.until("APEX");
-  await ahead.until("Ann");
+  await ahead.play(`recover 60; until APEX 30; until Ann 30; click buttonChat; click chat_navigation_private; until Bob 30
+    click closeChat; facts 60`);
+  const driven = (tab) => tab.lines.find((line) => line.startsWith("Distance: "));
+  assert.notEqual(driven(founder), "Distance: 0"); // in the week's cup
+  assert.equal(driven(ahead), driven(founder));
   await ahead.picture("saves 3 ahead of its chat");
 });
