@@ -208,6 +208,39 @@ TEST_CASE("a new name reaches whoever has the old one in a list") {
   CHECK(engine::WriteJson(ann.Last(CLAN_LIST)).find("Boss") != std::string::npos);
 }
 
+TEST_CASE("who is ignored can't write to a player by asking for friendship or for a place in his gang") {
+  Chat chat;
+  Player &ann = chat.Connect(), &eve = chat.Connect(), &ben = chat.Connect();
+  chat.Ask(ann, CLAN_CREATE, Chat::GangOf("Road"));
+  const JsonValue gang = Content({{"clanId", ann.Last(CLAN_LIST).Items().at(0)["id"]}});
+  auto ask = [&](Player& who) {
+    CHECK(chat.Ask(who, SEND_FRIENDS_REQUEST, {}, ann.ExtId) == "");
+    CHECK(chat.Ask(who, CLAN_JOIN_REQUEST, gang) == "");
+  };
+  auto annReads = [&](const Player& of) {
+    chat.Step();
+    int lists = 0;
+    for (TypeMessage list : {GET_FRIENDS_REQUEST, CLAN_ADMIN_REQUEST_LIST})
+      lists += engine::WriteJson(ann.Last(list)).find(of.ExtId) != std::string::npos;
+    return lists;
+  };
+  ask(eve);
+  CHECK(annReads(eve) == 2);
+  const JsonValue eveIsMeant = Content({{"userExtId", eve.ExtId}});
+  CHECK(chat.Ask(ann, ADD_BLACK_LIST, eveIsMeant) == "");
+  CHECK(annReads(eve) == 0);
+  chat.Ask(eve, UPDATE_USER_INFO, Content({{"userName", "I know your home"}}));
+  chat.Say(eve, REMOVE_SEND_FRIENDS_REQUEST, Content({{"requestId", eve.ExtId + ">" + ann.ExtId}}));
+  chat.Say(eve, CLAN_REMOVE_JOIN_REQUEST, gang);
+  ask(eve);
+  ask(ben);
+  CHECK(annReads(ben) == 2);
+  CHECK(annReads(eve) == 0);
+  CHECK(chat.Connect(eve.Login).Last(GET_SEND_FRIENDS_REQUEST).Size() == 1);  // she isn't told
+  chat.Say(ann, REMOVE_BLACK_LIST, eveIsMeant);
+  CHECK(annReads(eve) == 2);
+}
+
 TEST_CASE("a score is its owner's, and a gang's attributes are the game server's") {
   Chat chat;
   Player &ann = chat.Connect(), &ben = chat.Connect();

@@ -65,6 +65,8 @@ struct User {
   std::vector<GivenAnswer> Answers;    // the newest last
   TesselChat::UserLocation Location = TesselChat::UserLocation::Offline();
   Allowance Writing = Limits::Writing, Hearing = Limits::Hearing, Reporting = Limits::Reporting;
+  // Then no line or request of that player reaches him, and that player isn't told.
+  bool Ignores(const std::string& extId) const { return std::ranges::count(Kept.Ignored, extId) > 0; }
 };
 
 // The lists that a player is sent whole, whenever they have changed.

@@ -169,6 +169,7 @@ void ChatServer::SendGangRequests(const Session& session) {
   for (const Gang* gang : user.AskedGangs)
     own.push_back(*std::ranges::find(gang->Requests, user.Kept.ExtId, &JoinRequest::From));
   if (const Gang* gang = OwnGang(user)) incoming = gang->Requests;
+  std::erase_if(incoming, [&](const JoinRequest& request) { return user.Ignores(request.From); });
   for (auto* requests : {&own, &incoming})
     for (JoinRequest& request : *requests) request.FromName = FindByExtId(request.From)->Kept.Name;
   Send(session, Frame(TypeMessage::CLAN_PLAYER_JOIN_REQUEST, engine::Save(own, TesselChat::WireFormat)));

@@ -187,7 +187,8 @@ void ChatServer::SendPeople(const Session& session, uint8_t lists) {
   if (lists & Ignored) Send(session, Frame(TypeMessage::GET_BLACK_LIST, PeopleText(user.Kept.Ignored)));
   if (!(lists & FriendRequests)) return;
   JsonValue asking = JsonValue::List(), asked = JsonValue::List();
-  for (const User* other : user.AskedBy) asking.Add(FriendRequestRecord(other->Kept, user.Kept));
+  for (const User* other : user.AskedBy)
+    if (!user.Ignores(other->Kept.ExtId)) asking.Add(FriendRequestRecord(other->Kept, user.Kept));
   for (const std::string& extId : user.Kept.Asked) asked.Add(FriendRequestRecord(user.Kept, FindByExtId(extId)->Kept));
   Send(session, Frame(TypeMessage::GET_FRIENDS_REQUEST, engine::WriteJson(asking)));
   Send(session, Frame(TypeMessage::GET_SEND_FRIENDS_REQUEST, engine::WriteJson(asked)));
@@ -340,14 +341,14 @@ ChatServer::Reply ChatServer::Ignore(User& user, const Message& request) {
   if (ignored.size() >= Limits::MaxIgnored) ignored.erase(ignored.begin());
   ignored.push_back(extId);
   Store(user);
-  MakeDue(user, Ignored);
+  MakeDue(user, Ignored | FriendRequests | GangRequests);
   return Success();
 }
 
 ChatServer::Reply ChatServer::StopIgnoring(User& user, const Message& request) {
   if (std::erase(user.Kept.Ignored, request.Content["userExtId"].AsString()) == 0) return {};
   Store(user);
-  MakeDue(user, Ignored);
+  MakeDue(user, Ignored | FriendRequests | GangRequests);
   return {};
 }
 

@@ -107,7 +107,7 @@ ChatServer::Reply ChatServer::Write(User& user, const Message& message) {
   };
   if (!user.Writing.Take(1, m_Now)) return refuse("FLOOD");
   if (IsObscene(text)) return refuse("OBSCENT");
-  if (receiver && std::ranges::count(receiver->Kept.Ignored, user.Kept.ExtId)) return Success();  // he isn't told
+  if (receiver && receiver->Ignores(user.Kept.ExtId)) return Success();
   if (!IsHeard(user, receiver ? receiver->Hearing : room->Hearing)) return refuse("FLOOD");
 
   const Message sent{
