@@ -73,8 +73,9 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   for (const std::string& step : steps) {
     const size_t choice = uint8_t(step[0] - '0'), route = choice % std::size(s_Routes);
     const engine::HttpReply reply = service.Ask(route, step.substr(1), choice == route && route < s_FirstOfChat);
-    const bool isEarly = route == 2 && reply.Status == 503;  // scores wait until the chat has told of its gangs
-    Require(isEarly || reply.Status == 200 || reply.Status == 400 || reply.Status == 403,
+    // Scores wait until the chat has told of its gangs, and then some don't count.
+    const bool isIdleScore = route == 2 && (reply.Status == 503 || reply.Status == 409);
+    Require(isIdleScore || reply.Status == 200 || reply.Status == 400 || reply.Status == 403,
             "a body is accepted or refused");
     if (choice != 1 || reply.Status != 200) continue;
     const engine::HttpReply loaded = service.Ask(0, "{$ACCOUNT}", true);
