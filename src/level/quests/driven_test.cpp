@@ -132,7 +132,8 @@ struct Trip : Town {
     switch (goal.MessageRule().ReceivingType()) {
       case QuestMessageType::ReachedPoint: return Play(Me.FollowRoute(MapQuestController::DESTINATION_UNIQUE_ID, done));
       case QuestMessageType::MaxSpeed: {
-        Driver::Line avenue = Along("Long Avenue");
+        const bool onQuay = !goal.MessageRule().GetMessageParameters().empty();
+        Driver::Line avenue = Along(onQuay ? "Quay Drive" : "Long Avenue");
         Play(Me.DriveTo(avenue[8], done));
         Me.Nitro = true;
         Play(Me.Follow(avenue, 90, done, false));
