@@ -1,7 +1,6 @@
 // What happens in the town reaches the quests. The achievements, which every player has, are the witnesses.
 #include "client/bridges/event_bridge.h"
 #include "data/player_data.h"
-#include "garage/garage_events.h"
 #include "level/ui/testing.h"
 #include "level/world/environment.h"
 #include "level/world/props.h"
@@ -91,8 +90,8 @@ TEST_CASE("once a quest has ended, what stands in the garage counts for the next
   Play(0.1f);
   CHECK(Counted("feat_cars_1") == 2);
 
-  Drav::PlayerData::PurchaseVehicle("6e1c81c110ab4e23978e1a8870d5470e");  // as the garage gives the first one
-  Drav::GarageEvents::SendVehicleManagerInitialized();
+  Drav::PlayerData::PurchaseVehicle("6e1c81c110ab4e23978e1a8870d5470e");  // as the shop and the wheel do, too
+  Play(0.1f);
   CHECK(Counted("feat_cars_1") == 3);
 }
 

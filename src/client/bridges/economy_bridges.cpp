@@ -1,8 +1,8 @@
 // What the player earns, buys, tunes and says. Three of these count his whole garage anew after each change.
 #include "client/bridges/event_bridge.h"
 #include "data/player_data.h"
+#include "foundation/game_events.h"
 #include "foundation/helpers.h"
-#include "garage/garage_events.h"
 #include "garage/tuning/tuning_manager.h"
 #include "garage/upgrades.h"
 #include "platform/ads_manager.h"
@@ -18,9 +18,9 @@ namespace Kelto::EventBridges {
 
 namespace {
 
-using Drav::GarageEvents;
 using Drav::PlayerData;
 using Drav::StatwellSender;
+using Drav::Events::GameEvents;
 using Drav::VehicleManagment::TuningConstants;
 using Drav::VehicleManagment::UnlockType;
 using Drav::VehicleManagment::VehicleCofiguraton;
@@ -91,9 +91,8 @@ class GarageCountBridge : public EventBridge {
   void Initialize(EventBridgeController& controller) override {
     EventBridge::Initialize(controller);
     LoadCatalogue(_ctsInit.Token()).Detach();
-    _subscriptions += controller.QuestController()->OnQuestUpdateStatus.Add(this, [this](QuestSystem::QuestInstance&) {
-      if (!std::exchange(m_IsDue, true)) RecountSoon(_ctsInit.Token()).Detach();
-    });
+    _subscriptions += controller.QuestController()->OnQuestUpdateStatus.Add(
+        this, [this](QuestSystem::QuestInstance&) { CountSoon(); });
   }
   void Dispose() override {
     EventBridge::Dispose();
@@ -103,6 +102,9 @@ class GarageCountBridge : public EventBridge {
  protected:
   void Recount() {
     if (_vehicleResourceContainer) Count(_vehicleResourceContainer->GetPurchasedVehicleConfigs());
+  }
+  void CountSoon() {
+    if (!std::exchange(m_IsDue, true)) RecountSoon(_ctsInit.Token()).Detach();
   }
   virtual void Count(const std::vector<VehicleCofiguraton*>& owned) = 0;
 
@@ -124,8 +126,7 @@ class GarageCountBridge : public EventBridge {
 
 class EventBridgeVehiclePurchase final : public GarageCountBridge {
   void SubscribeEvents() override {
-    _subscriptions += GarageEvents::OnBuyVehicle.Add(this, [this](const std::string&, int) { Recount(); });
-    _subscriptions += GarageEvents::OnVehicleManagerInitialized.Add(this, [this] { Recount(); });  // gave the first
+    _subscriptions += GameEvents::OnVehicleOwned.Add(this, [this] { CountSoon(); });
   }
   void Count(const std::vector<VehicleCofiguraton*>& owned) override {
     if (owned.empty()) return;
