@@ -224,6 +224,11 @@ TEST_CASE("the line leads to where the task on the card can be done, and a purch
   CHECK(isSeen(engine::Translate("quest_affordable")));
   CHECK(leadsTo(garage));
 
+  const SingleQuestConfig& fund = *engine::content.Find<SingleQuestConfig>("quests/story_fund");
+  for (auto* ring : engine::world.FindAll<MapQuestEntryPoint>())
+    if (ring->Config()->UniqueID() == "record")  // an express job, which wants a fast car
+      CHECK(guide.PlaceOf(fund, ring->Object().Position()) != ring->Object().Position());
+
   // All goals that a card can show.
   std::set<const SingleQuestConfig*> places;
   for (auto* point : engine::world.FindAll<MapQuestTriggerPoint>(true)) places.insert(point->Quest());

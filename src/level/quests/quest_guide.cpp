@@ -1,5 +1,7 @@
 #include "level/quests/quest_guide.h"
 
+#include <algorithm>
+
 #include "data/player_data.h"
 #include "level/level_manager.h"
 #include "level/level_places.h"
@@ -7,6 +9,7 @@
 #include "level/quests/map_quest_points.h"
 #include "level/stations.h"
 #include "quests/goal_price.h"
+#include "vehicle_sim/car_controller.h"
 
 namespace Kelto::QuestSystem {
 
@@ -15,11 +18,22 @@ using Drav::Gameplay::LevelPlaces;
 DESCRIBE(QuestGuide::Step) { FIELDS(goal, place); }
 DESCRIBE(QuestGuide) { FIELDS(m_Steps, m_Color); }
 
+// Nobody is led to an express job whose speed his car won't reach.
+static bool IsFastEnough(const MapQuestConfig& job) {
+  constexpr float reached = 0.57f;  // of the speed at which an engine gives up
+  auto* level = Drav::EntryPoint::Get<Drav::LevelManager>();
+  const float top = level->SelectedVehicle->CarController->Engine().SpeedLimitKilometersPerHour * reached;
+  return std::ranges::none_of(job.MultiQuest()->Quests(), [top](const auto& goal) {
+    return goal->MessageRule().ReceivingType() == QuestMessageType::MaxSpeed && float(goal->TargetValue()) > top;
+  });
+}
+
 // The nearest that is on offer, or the one that is wanted.
 static const engine::SceneObject* FindJob(const engine::Vec3& from, const std::string& wanted) {
   const engine::SceneObject* nearest = nullptr;
   for (auto* job : engine::world.FindAll<MapQuestEntryPoint>()) {
-    if (!job->IsActivated() || (!wanted.empty() && job->Config()->UniqueID() != wanted)) continue;
+    if (!job->IsActivated() || (wanted.empty() ? !IsFastEnough(*job->Config()) : job->Config()->UniqueID() != wanted))
+      continue;
     if (!nearest || Distance(job->Object().Position(), from) < Distance(nearest->Position(), from))
       nearest = &job->Object();
   }
