@@ -31,8 +31,8 @@ void EndWithDisplay(SDL_Window& window) {
     while (poll(&end, 1, -1) < 0) {
     }
     if (s_IsClosing) return;
-    sleep(2);  // mostly the window's library ends the program by itself
     std::fputs("The display has gone, and the game ends with it.\n", stderr);
+    sleep(2);  // mostly the window's library ends the program by itself
     _exit(1);
   }).detach();
 }

@@ -1,0 +1,78 @@
+// What can befall the machine while the built game runs or starts on it.
+#include <doctest/doctest.h>
+#include <signal.h>
+
+#include <algorithm>
+#include <deque>
+#include <filesystem>
+#include <fstream>
+
+#include "testing/players.h"
+
+using namespace Played;
+namespace fs = std::filesystem;
+
+static std::string TextOf(const std::string& path) {
+  std::ifstream stream(path);
+  return {std::istreambuf_iterator<char>(stream), {}};
+}
+
+TEST_CASE("games whose display goes end by themselves, and say so") {
+  const char* screen = "/usr/bin/Xvfb";
+  if (!fs::exists(screen)) {
+    MESSAGE("Not tried: this machine has no Xvfb, a display without a screen");
+    return;
+  }
+  Servers servers;
+  const std::string at = servers.Folder.Path + "/display";
+  Process display(screen, {"-displayfd", "1", "-screen", "0", "640x360x24", "-nolisten", "tcp"}, at);
+  std::string name;
+  for (std::string line; name.empty() && display.IsRunning(); usleep(10000))
+    for (std::ifstream said(at); std::getline(said, line);)  // it also tells which numbers others have
+      if (!line.empty() && std::ranges::all_of(line, isdigit)) name = "DISPLAY=:" + line;
+
+  std::deque<Process> games;  // some of them may be in the middle of a picture
+  std::vector<std::string> logs;
+  for (const char* who : {"anna", "ben", "cleo"}) {
+    std::vector<std::string> settings = servers.Settings(who);
+    settings.insert(settings.end(), {"--mute", "--window", "640x360", "--steps", "until scenes/garage 300; wait 900"});
+    logs.push_back(servers.Folder.Path + "/" + who + ".log");
+    games.emplace_back("kerbside", settings, logs.back(), std::vector<std::string>{"SDL_VIDEODRIVER=x11", name});
+  }
+  for (size_t i = 0; i < games.size(); ++i)
+    while (games[i].IsRunning() && TextOf(logs[i]).find("Start: garage") == std::string::npos) usleep(10000);
+  display.End(SIGKILL);
+  for (size_t i = 0; i < games.size(); ++i) {
+    CHECK(games[i].Wait(60) == 1);
+    CHECK_MESSAGE(TextOf(logs[i]).find("The display has gone") != std::string::npos, TextOf(logs[i]));
+  }
+}
+
+TEST_CASE("two who start ./run at once both play, on the servers of one") {
+  // The script with the programs of this build, and nothing to install or to compile.
+  const TestFolder folder;
+  const fs::path home = folder.Path, source = fs::current_path();
+  const fs::path built = fs::read_symlink("/proc/self/exe").parent_path();
+  for (const char* inside : {"tools", "commands", "build/dev/bin"}) fs::create_directories(home / inside);
+  for (const char* taken : {"run", "content", "tools/servers.sh", "tools/drive.txt"})
+    fs::create_symlink(source / taken, home / taken);
+  for (const char* done : {"tools/prepare", "commands/cmake"}) fs::create_symlink("/usr/bin/true", home / done);
+  for (const char* program : {"kerbside", "kerbside-server", "kerbside-chat"})
+    fs::create_symlink(built / program, home / "build/dev/bin" / program);
+
+  const int port = FreePorts(7);
+  std::vector<std::string> words{"KERBSIDE_BUILD=dev", "XDG_STATE_HOME=" + (home / "state").string(),
+                                 "PATH=" + (home / "commands").string() + ":" + std::getenv("PATH")};
+  words.insert(words.end(), {home / "run", "--data", home / "data", "--offscreen", "--mute", "--steps",
+                             "until scenes/garage 300; wait 1; quit"});
+  for (auto [name, number] :
+       {std::pair("--port", 0), {"--http-port", 1}, {"--chat-port", 2}, {"--chat-events-port", 4}})
+    words.insert(words.end(), {name, std::to_string(port + number)});
+  const std::string logs[] = {folder.Path + "/first.log", folder.Path + "/second.log"};
+  Process first("/usr/bin/env", words, logs[0]), second("/usr/bin/env", words, logs[1]);
+  for (Process* player : {&first, &second}) {
+    for (double seconds = 0; seconds < Patience && player->IsRunning(); seconds += 0.1) usleep(100000);
+    player->Signal(SIGTERM);  // one that hangs takes its servers along
+    CHECK_MESSAGE(player->Wait(30) == 0, TextOf(logs[player == &second]));
+  }
+}
