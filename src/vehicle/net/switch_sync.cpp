@@ -33,14 +33,15 @@ void MultiplayerVehicleLightSync::InitAsPlayer() {
   SetProperties();
   auto* lights = Vehicle->Lights.get();
   if (!lights) return;
-  auto follow = [this](engine::Event<bool>& event, bool& flag) {
-    m_CarListeners += event.Add(this, [this, &flag](bool on) {
+  auto follow = [this](engine::Event<bool>& event, bool& flag, const bool* blinks = nullptr) {
+    m_CarListeners += event.Add(this, [this, &flag, blinks](bool on) {
+      if (blinks) on = *blinks;  // its lamps tell each phase
       if (std::exchange(flag, on) != on) SetProperties();
     });
   };
   follow(lights->OnHeadLight, IsHeadLightOn);
-  follow(lights->OnLeftLight, IsLeftLightOn);
-  follow(lights->OnRightLight, IsRightLightOn);
+  follow(lights->OnLeftLight, IsLeftLightOn, &lights->TurnLightLeftObject.IsActive);
+  follow(lights->OnRightLight, IsRightLightOn, &lights->TurnLightRightObject.IsActive);
   follow(lights->OnWarnLight, IsWarnLightOn);
   follow(lights->OnPoliceFlashingLights, IsPoliceFlashLightLightOn);
 }
@@ -67,9 +68,9 @@ void MultiplayerVehicleLightSync::UpdateWithProperties() {
   if (IsWarnLightOn) {
     lights->WarnOn(false);
   } else {
-    lights->WarnOff(false);  // and both turn signals with it
-    if (IsLeftLightOn) lights->LeftOn(false);
-    if (IsRightLightOn) lights->RightOn(false);
+    if (lights->IsWarnLightOn) lights->WarnOff(false);
+    lights->TurnLightLeftObject.Switch(IsLeftLightOn, false);  // one that blinks already goes on with it
+    lights->TurnLightRightObject.Switch(IsRightLightOn, false);
   }
   if (IsPoliceFlashLightLightOn)
     lights->PoliceFlashingLightsOn();

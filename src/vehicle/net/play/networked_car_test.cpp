@@ -213,6 +213,34 @@ TEST_CASE("what travels of a car: state, damage, lights, look") {
   CHECK(engine::world.FindAll<Vehicle>(true).empty());
 }
 
+TEST_CASE("the others are told once that a car signals, and see it blink evenly") {
+  Cars play;
+  Player &owner = play.AddInRoom("owner"), &guest = play.AddInRoom("guest");
+  MultiplayerVehicleView* view = play.Spawn(owner);
+  auto& lights = *view->Vehicle->Lights;
+  auto& seen = *play.CopyOf(*view, guest)->Vehicle->Lights;
+  play.Step(1);
+  int told = 0, phases = 0;
+  guest.Net.ClientRoomEvents.OnRoomPlayerPropertiesChanged.Add([&](auto&) { ++told; });
+  seen.OnRightLight.Add([&](bool) { ++phases; });
+  lights.RightOn(false);
+  play.Step(2);
+  CHECK(told == 1);
+  CHECK(seen.TurnLightRightObject.IsActive);
+  phases = 0;
+  for (int i = 0; i < 20; ++i) {
+    owner.Net.Client->LocalPlayer->CustomProperties.SetProperty("another", i);
+    play.Step(0.1);
+  }
+  CHECK(std::abs(phases - 2 / lights.TurnLightRightObject.RepeatingDelay) < 2);
+  lights.ToggleWarnLights();
+  play.Step(0.5);
+  CHECK(seen.IsWarnLightOn);
+  lights.ToggleWarnLights();
+  play.Step(0.5);
+  CHECK_FALSE((seen.IsWarnLightOn || seen.TurnLightLeftObject.IsActive || seen.TurnLightRightObject.IsActive));
+}
+
 // A driver keeps the car that he changes, as he does in the town.
 struct Garage : engine::Component, ILevelOfRoomVehicles {
   CLASS(Garage, engine::Component)
