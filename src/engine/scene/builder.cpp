@@ -76,6 +76,11 @@ SceneObject& TemplateBuilder::Build(const JsonValue& json, SceneObject* parent) 
       else if (Resolve(node, word->Takes[0].Name, first, target, false))
         ReadInto(target, first);
     }
+    for (const std::string& name : word->Needs) {
+      Target target;
+      if (Resolve(node, name, first, target, false))
+        m_Needs.push_back({target.Place(), target.Field, word->Address, name, first.Line});
+    }
   }
   node.Object->Name = name.empty() ? kind : name;
   if (!name.empty()) Name(node, name, first);
@@ -359,7 +364,7 @@ static bool MayWait(const ValueType& type) {
 
 bool TemplateBuilder::ReadInto(const Target& target, const JsonValue& from) {
   if (!target.Field) return ReadProperty(target, from);
-  char* field = reinterpret_cast<char*>(target.Part) + target.Field->Offset;
+  char* field = target.Place();
   const void* outer = std::exchange(m_Field, field);
   TemplateNode outerNode = std::exchange(m_Current, target.Node);
   if (MayWait(*target.Field->Value)) ++m_Readings[field];
@@ -410,7 +415,7 @@ bool TemplateBuilder::ReadReference(void* to, const ValueType& type, const JsonV
     TemplateBuilder inner(m_Content, m_Owner);
     SceneObject& object = inner.Build(from, nullptr);
     inner.Finish();
-    inner.ReportMisspelledNames();
+    inner.ReportLeftovers();
     for (Problem& problem : inner.Problems) Problems.push_back(std::move(problem));
     m_Owner.Inside.push_back(&object);
     return Aim(to, type, {&object, nullptr}) || Report(from, "this object isn't of the class that is needed here");
@@ -476,7 +481,10 @@ void TemplateBuilder::AimByFieldName(Component& component, const Field& field, c
   const TypeInfo* wanted = TypeOf(*field.Value->Wanted);
   bool provided = false;
   m_Content.FindProvided(*field.Value->Wanted, "", provided);
-  if (provided || (wanted && wanted->Is(Asset::StaticType()))) return;  // may be none
+  if (provided || (wanted && wanted->Is(Asset::StaticType()))) {
+    if (!field.Optional) m_Needs.push_back({to, &field, component.Type().Name, field.Name, line});
+    return;
+  }
   if (const TemplateNode* part = FindPart(field.Name, node)) {
     if (!Aim(to, *field.Value, *part))
       Fault(line, fmt::format("part '{}' isn't of the class that {} needs", field.Name, component.Type().Name));
@@ -505,11 +513,29 @@ void TemplateBuilder::KeepParts(SceneObject& root) {
     m_Owner.Parts.push_back({name, std::move(way), part.Node.Kind, part.Line, part.Used, Misspelled(name)});
   }
   if (base) m_Owner.Parts.insert(m_Owner.Parts.end(), base->Parts.begin(), base->Parts.end());
+  auto leaveToUsers = [&](const std::string& name, const Target& target) {
+    auto isMeant = [&](const Need& need) { return need.Place == target.Place() && IsEmpty(need); };
+    if (std::erase_if(m_Needs, isMeant)) m_Owner.Needs.push_back(name);
+  };
+  if (base)
+    for (const std::string& name : base->Needs)
+      if (Target target; Resolve({&root, base}, name, m_Owner.Json->Items()[0], target, false))
+        leaveToUsers(name, target);
   if (const JsonValue* takes = m_Owner.Json->Find("takes")) {  // a short name must lead somewhere, used or not
     Target target;
     for (const JsonValue& take : takes->Items())
-      Resolve({&root, &m_Owner}, take.AsString(), take, target, false, &m_Owner);
+      if (Resolve({&root, &m_Owner}, take.AsString(), take, target, false, &m_Owner)) leaveToUsers(take.Key, target);
   }
+  ReportEmptyNeeds();
+}
+
+bool TemplateBuilder::IsEmpty(const Need& need) const {
+  return !m_Readings.contains(need.Place) && !need.Field->Value->Target(need.Place);
+}
+void TemplateBuilder::ReportEmptyNeeds() {
+  File = *(m_Source = m_Owner.File);
+  for (const Need& need : m_Needs)
+    if (IsEmpty(need)) Fault(need.Line, fmt::format("{} needs a value for '{}'", need.Of, need.Name));
 }
 
 std::string TemplateBuilder::Misspelled(std::string_view part) const {
@@ -517,7 +543,8 @@ std::string TemplateBuilder::Misspelled(std::string_view part) const {
   for (std::string_view missing : m_Missing) nearest.Try(missing);
   return nearest.Hint();
 }
-void TemplateBuilder::ReportMisspelledNames() {
+void TemplateBuilder::ReportLeftovers() {
+  ReportEmptyNeeds();
   for (auto& [name, part] : m_Parts)
     if (std::string hint = *part.Used ? "" : Misspelled(name); !hint.empty())
       Fault(part.Line, fmt::format("nothing uses the name '{}'{}", name, hint));
@@ -540,6 +567,11 @@ void TemplateBuilder::ReadAsset(Asset& asset, const TypeInfo& type, const Templa
     for (const Field& other : type.Fields) nearest.Try(other.Name);
     Fault(member.Line, fmt::format("no field '{}' in {}{}", member.Key, type.Name, nearest.Hint()));
   }
+  if (&from != &m_Owner) return;
+  for (const Field& field : type.Fields)
+    if (field.Value->Kind == Kind::Ref && !field.Optional)
+      m_Needs.push_back(
+          {reinterpret_cast<char*>(&asset) + field.Offset, &field, type.Name, field.Name, from.Json->Line});
 }
 
 }  // namespace engine

@@ -37,6 +37,7 @@ struct Template {
   SceneObject* Root = nullptr;       // of a template, once it was built
   std::vector<SceneObject*> Inside;  // objects written in place as values
   std::vector<TemplateTake> Takes;   // those of the words below it come last
+  std::vector<std::string> Needs;    // those short names that each user has to give a value
   std::vector<TemplatePart> Parts;
   bool Building = false;
 
@@ -54,7 +55,7 @@ class TemplateBuilder : public FieldReader {
   bool FinishSome(size_t count);  // resolves what names other parts; true when all is done
   void Finish() { FinishSome(SIZE_MAX); }
   void KeepParts(SceneObject& root);  // for those who use this template
-  void ReportMisspelledNames();       // of a scene or an object written in place, which nobody else can use
+  void ReportLeftovers();             // of a scene, an asset or an object written in place, which nobody else can use
 
   // ---- For value types that refer to other parts ----
 
@@ -63,6 +64,7 @@ class TemplateBuilder : public FieldReader {
     Component* Part = nullptr;
     const engine::Field* Field = nullptr;  // none: a property of the object itself
     std::string_view Property;
+    char* Place() const { return Field ? reinterpret_cast<char*>(Part) + Field->Offset : nullptr; }
   };
   const TemplateNode& Current() const { return m_Current; }  // whose field is being read
   // "gap", "label.color", "Layout.gap", "active"
@@ -81,6 +83,12 @@ class TemplateBuilder : public FieldReader {
     TemplateNode Node;
     int Line;
     std::shared_ptr<bool> Used = std::make_shared<bool>(false);
+  };
+  struct Need {  // a reference that must not stay empty
+    const void* Place;
+    const engine::Field* Field;
+    std::string_view Of, Name;
+    int Line;
   };
   struct Postponed {
     std::function<void()> Call;
@@ -102,6 +110,8 @@ class TemplateBuilder : public FieldReader {
   void AimAtNamed(void* to, const ValueType& type, const JsonValue& from, const TemplateNode& around);
   void AimByFieldName(Component& component, const engine::Field& field, const TemplateNode& node, int line);
   bool Fault(int line, std::string what);
+  bool IsEmpty(const Need& need) const;
+  void ReportEmptyNeeds();
   void CheckIndent(const JsonValue& record, const JsonValue& children);
 
   Content& m_Content;
@@ -115,6 +125,7 @@ class TemplateBuilder : public FieldReader {
   TemplateNode m_Current, m_Found;
   std::string Misspelled(std::string_view part) const;
 
+  std::vector<Need> m_Needs;
   std::vector<std::string_view> m_Missing;           // parts that components may have and here have not
   std::vector<std::unique_ptr<Component>> m_Unused;  // took the values of the other screen class
 };

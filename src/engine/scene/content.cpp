@@ -52,8 +52,6 @@ void Loading::Finish(bool success) const {
   m_State->Finished.Set(success);
 }
 
-namespace {}  // namespace
-
 // ---- Files ----
 
 static void FindRepeatedKeys(const JsonValue& value, const std::string& file, std::vector<Problem>& problems) {
@@ -273,6 +271,7 @@ void Content::Rebuild() {
     entry->Root = nullptr;
     entry->Inside.clear();
     entry->Takes.clear();
+    entry->Needs.clear();
     entry->Parts.clear();
   }
 }
@@ -314,11 +313,15 @@ void Content::ReadAssets() {
     m_Assets.push_back(entry->Configuration);
     assets.push_back({entry.get(), type, std::make_unique<TemplateBuilder>(*this, *entry)});
   }
-  for (auto& [entry, type, builder] : assets) {
-    for (const Template* layer : LayersOf(*entry)) builder->ReadAsset(*entry->Configuration, *type, *layer);
-  }
+  std::set<const Template*> bases;  // which may leave something to those that start from them
+  for (auto& [entry, type, builder] : assets)
+    for (const Template* layer : LayersOf(*entry)) {
+      builder->ReadAsset(*entry->Configuration, *type, *layer);
+      if (layer != entry) bases.insert(layer);
+    }
   for (Unread& asset : assets) {
     asset.Builder->Finish();
+    if (!bases.contains(asset.Entry)) asset.Builder->ReportLeftovers();
     Take(*asset.Builder);
   }
   for (Unread& asset : assets) asset.Entry->Configuration->OnLoaded();
@@ -421,7 +424,7 @@ Task<void> Content::BuildScene(Template* entry, Loading loading) {
     if (slice.Over()) co_await slice.Next();
     if (number != m_SceneLoads) co_return drop();
   }
-  builder.ReportMisspelledNames();
+  builder.ReportLeftovers();
   Take(builder);
   std::vector<IPrepared*> slow;
   for (SceneObject* root : roots) root->Collect(slow);
@@ -462,7 +465,7 @@ void Content::Check() {
       if (const JsonValue* children = ChildrenOf(*entry, builder))
         for (const JsonValue& child : children->Items()) roots.push_back(&builder.Build(child, nullptr));
       builder.Finish();
-      builder.ReportMisspelledNames();
+      builder.ReportLeftovers();
       Take(builder);
       for (SceneObject* root : roots) world.DropStored(*root);
     }

@@ -75,6 +75,11 @@ class Good : public Asset {
   void OnFirstUse() override { ++s_Used; }
   void OnLastUse() override { --s_Used; }
 };
+class Shelf : public Component {
+  CLASS(Shelf, Component)
+ public:
+  Ref<Good> m_Sells;
+};
 DESCRIBE(Bulb) {
   FIELDS(m_Range, On);
   METHOD(Switch);
@@ -94,6 +99,7 @@ DESCRIBE(Kiosk) {
   METHOD(Greet);
 }
 DESCRIBE(Good) { FIELDS(m_Price, Name, Goes, Model); }
+DESCRIBE(Shelf) { FIELD(m_Sells); }
 
 const char* const s_Street = R"({ "labels": ["Street"],
   "thing": { "object": null, "takes": { "at": "position" } },
@@ -270,9 +276,19 @@ TEST_CASE("every fault in content is named with its place") {
       {"{ \"x\": { \"thing\": null, \"children\": [\n  { \"thing\": null },\n    { \"thing\": null } ] } }",
        "more.json:3: indented differently from what the brackets say"},
       {R"({ "x": { "Godo": null } })", "more.json:1: no class of assets 'Godo'; did you mean 'Good'?"},
-      {R"({ "x": { "Good": null, "goes": ["goods/tee"] } })",
+      {R"({ "x": { "Good": "goods/tea", "goes": ["goods/tee"] } })",
        "more.json:1: nothing is called 'goods/tee'; did you mean 'goods/tea'?"},
-      {R"({ "x": { "Good": null, "goes": ["lamp"] } })", "more.json:1: 'lamp' isn't of the class that is needed here"},
+      {R"({ "x": { "Good": "goods/tea", "goes": ["lamp"] } })",
+       "more.json:1: 'lamp' isn't of the class that is needed here"},
+      // What the first one leaves open, the next may give; who uses them has to.
+      {R"({ "x": { "Good": null }, "y": { "Good": "x", "model": "lamp" } })", ""},
+      {"{ \"x\": { \"Good\": null },\n \"y\": { \"Good\": \"x\" } }", "more.json:2: Good needs a value for 'model'"},
+      {R"({ "x": { "thing": null, "Shelf": {} } })", "more.json:1: Shelf needs a value for 'sells'"},
+      {"{ \"shelf\": { \"thing\": null, \"Shelf\": {}, \"takes\": { \"tea\": \"Shelf.sells\" } },\n"
+       "\"wide\": { \"shelf\": null }, \"shop\": { \"thing\": null, \"children\": [\n"
+       "  { \"wide\": null, \"tea\": \"goods/tea\" },\n"
+       "  { \"wide\": null } ] } }",
+       "more.json:4: wide needs a value for 'tea'"},
       {R"({ "lamp": { "thing": null } })", "more.json:1: 'lamp' is already in street.json"},
       {R"({ "x": { "taxi": null, "phone": { "mas": 3 } } })", "more.json:1: no field 'mas' here; did you mean 'mass'?"},
       {"{ \"x\": { \"thing\": null,", "more.json:1: the '{' of line 1 is not closed"},

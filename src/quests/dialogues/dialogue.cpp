@@ -8,7 +8,8 @@ static constexpr int s_MostSteps = 100;  // a chain may lead back into itself
 
 DESCRIBE(DialogueActorConfig) { FIELDS(_isPlayer, _actorId, _name, _nameColor, _avatar); }
 DESCRIBE(DialoguePhraseConfig) {
-  FIELDS(_actor, _text, _type);
+  FIELD(_actor).Optional();  // none: the player says it
+  FIELDS(_text, _type);
   FIELD(_nextPhrase).Optional();
   FIELD(_responses);
 }
