@@ -4,6 +4,7 @@
 
 #include "data/player_data.h"
 #include "engine/text/localization.h"
+#include "engine/types/custom_value.h"
 #include "engine/types/stored_name.h"
 #include "engine/ui/pictures.h"
 #include "records/content_addresses.h"
@@ -171,22 +172,15 @@ engine::ui::Picture RewardDecalSequence::GetIcon(Context) const {
 std::string RewardDecalSequence::GetTextName(Context) const { return engine::Translate("key_livery_creator_decal"); }
 
 const engine::CustomValue& RewardPrivilege::Duration::Custom() {
-  static const engine::CustomValue custom{
-      "duration", [](void* to, const void* from) { *static_cast<Duration*>(to) = *static_cast<const Duration*>(from); },
-      [](const void* a, const void* b) {
-        return static_cast<const Duration*>(a)->TotalSeconds() == static_cast<const Duration*>(b)->TotalSeconds();
-      },
-      [](void* to, const engine::JsonValue& from, engine::FieldReader& reader) {
-        auto& duration = *static_cast<Duration*>(to);
-        if (from.IsNumber()) {
-          duration = Duration(from.AsInteger());
-          return true;
-        }
-        return reader.Read(static_cast<DurationPreset&>(duration), from);
-      },
-      [](const void* from, std::string& to) {
-        to += std::to_string(static_cast<const Duration*>(from)->TotalSeconds());
-      }};
+  constexpr auto read = [](Duration& to, const engine::JsonValue& from, engine::FieldReader& reader) {
+    if (from.IsNumber()) {
+      to = Duration(from.AsInteger());
+      return true;
+    }
+    return reader.Read(static_cast<DurationPreset&>(to), from);
+  };
+  constexpr auto write = [](const Duration& from, std::string& to) { to += std::to_string(from.TotalSeconds()); };
+  static const engine::CustomValue custom = engine::CustomOf<Duration, read, write>("duration");
   return custom;
 }
 

@@ -122,6 +122,7 @@ class RewardPrivilege : public RewardBase {
   // Written in parts by designers, as seconds in saves.
   struct Duration : Utils::DurationPreset {
     using DurationPreset::DurationPreset;
+    bool operator==(const Duration& other) const { return TotalSeconds() == other.TotalSeconds(); }
     static const engine::CustomValue& Custom();
   };
   PrivilegeSystem::PrivilegeConfig* Config() const;

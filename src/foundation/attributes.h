@@ -7,7 +7,7 @@
 // only what implements it, and what a DESCRIBE doesn't list can't be written at all.
 #include <limits>
 
-#include "engine/types/document.h"
+#include "engine/types/custom_value.h"
 
 namespace Noxworks::Attributes {
 
@@ -19,18 +19,16 @@ template <class T, auto Min, auto Max = std::numeric_limits<T>::max()> class Ran
 
   static const engine::CustomValue& Custom() {
     using Self = RangeValidationAttribute;
-    static const engine::CustomValue custom{
-        "number", [](void* to, const void* from) { *static_cast<Self*>(to) = *static_cast<const Self*>(from); },
-        [](const void* a, const void* b) { return T(*static_cast<const Self*>(a)) == T(*static_cast<const Self*>(b)); },
-        [](void* to, const engine::JsonValue& from, engine::FieldReader& reader) {
-          T value{};
-          if (!reader.Read(value, from)) return false;
-          if (value < MinValue) return reader.Report(from, "wanted at least {}", MinValue);
-          if (value > MaxValue) return reader.Report(from, "wanted at most {}", MaxValue);
-          *static_cast<Self*>(to) = value;
-          return true;
-        },
-        [](const void* from, std::string& to) { to += engine::Save(T(*static_cast<const Self*>(from))); }};
+    constexpr auto read = [](Self& to, const engine::JsonValue& from, engine::FieldReader& reader) {
+      T value{};
+      if (!reader.Read(value, from)) return false;
+      if (value < MinValue) return reader.Report(from, "wanted at least {}", MinValue);
+      if (value > MaxValue) return reader.Report(from, "wanted at most {}", MaxValue);
+      to = value;
+      return true;
+    };
+    constexpr auto write = [](const Self& from, std::string& to) { to += engine::Save(T(from)); };
+    static const engine::CustomValue custom = engine::CustomOf<Self, read, write>("number");
     return custom;
   }
 

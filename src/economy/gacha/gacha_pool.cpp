@@ -4,6 +4,7 @@
 
 #include "economy/weights.h"
 #include "engine/core/log.h"
+#include "engine/types/custom_value.h"
 #include "engine/types/stored_name.h"
 
 namespace Kelto::GachaSystem {
@@ -52,8 +53,8 @@ AvailableRewards GachaSlotRewardRandom::GetAvailableRewardsPack() const {
 }
 
 const engine::CustomValue& GachaSlotReward::Custom() {
-  static const auto read = [](void* to, const engine::JsonValue& from, engine::FieldReader& reader) {
-    auto& instance = static_cast<GachaSlotReward*>(to)->_rewardInstance;
+  constexpr auto read = [](GachaSlotReward& to, const engine::JsonValue& from, engine::FieldReader& reader) {
+    auto& instance = to._rewardInstance;
     using Rewards = std::vector<RewardSystem::Reward>;
     if (from.IsList()) {
       Rewards rewards;
@@ -76,16 +77,7 @@ const engine::CustomValue& GachaSlotReward::Custom() {
     instance = std::make_shared<GachaSlotRewardRandom>(std::move(all));
     return good;
   };
-  static const engine::CustomValue custom{"rewards of a slot",
-                                          [](void* to, const void* from) {
-                                            *static_cast<GachaSlotReward*>(to) =
-                                                *static_cast<const GachaSlotReward*>(from);
-                                          },
-                                          [](const void* a, const void* b) {
-                                            return static_cast<const GachaSlotReward*>(a)->_rewardInstance ==
-                                                   static_cast<const GachaSlotReward*>(b)->_rewardInstance;
-                                          },
-                                          read};
+  static const engine::CustomValue custom = engine::CustomOf<GachaSlotReward, read>("rewards of a slot");
   return custom;
 }
 

@@ -56,6 +56,7 @@ class GachaSlotReward {  // copies share it
   AvailableRewards GetAvailableRewardsPack() const {
     return _rewardInstance ? _rewardInstance->GetAvailableRewardsPack() : AvailableRewards();
   }
+  bool operator==(const GachaSlotReward&) const = default;
   static const engine::CustomValue& Custom();
 
  private:

@@ -7,6 +7,7 @@
 #include "economy/shop/shop_entity.h"
 #include "economy/shop/shop_manager.h"
 #include "economy/shop/shop_window.h"
+#include "engine/types/custom_value.h"
 #include "platform/ads_manager.h"
 
 namespace Kelto::ShopSystem {
@@ -47,13 +48,10 @@ void ShopItemPayment::Pay(std::function<void(bool)> onPaid) {
 }
 
 const engine::CustomValue& ShopRewards::Custom() {
-  static const engine::CustomValue custom{
-      "rewards",
-      [](void* to, const void* from) { *static_cast<ShopRewards*>(to) = *static_cast<const ShopRewards*>(from); },
-      [](const void* a, const void* b) { return a == b; },
-      [](void* to, const engine::JsonValue& from, engine::FieldReader& reader) {
-        return reader.Read(static_cast<ShopRewards*>(to)->_rewardItems, from);
-      }};
+  constexpr auto read = [](ShopRewards& to, const engine::JsonValue& from, engine::FieldReader& reader) {
+    return reader.Read(to._rewardItems, from);
+  };
+  static const engine::CustomValue custom = engine::CustomOf<ShopRewards, read>("rewards");
   return custom;
 }
 bool ShopRewards::CanApply() const { return std::ranges::any_of(_rewardItems, &Reward::CanGiveOutReward); }

@@ -7,7 +7,7 @@
 
 #include "engine/audio/clip_source.h"
 #include "engine/core/log.h"
-#include "engine/types/document.h"
+#include "engine/types/custom_value.h"
 
 namespace engine {
 
@@ -59,26 +59,19 @@ AudioClip* ClipRef::get() const {
 }
 
 const CustomValue& ClipRef::Custom() {
-  static const CustomValue custom{
-      .Name = "the name of a sound",
-      .Copy = [](void* to, const void* from) { *static_cast<ClipRef*>(to) = *static_cast<const ClipRef*>(from); },
-      .Same = [](const void* a,
-                 const void* b) { return *static_cast<const ClipRef*>(a) == *static_cast<const ClipRef*>(b); },
-      .Read =
-          [](void* to, const JsonValue& from, FieldReader& reader) {
-            if (!from.IsString()) return reader.Report(from, "a sound is named by a text");
-            const std::string& name = from.AsString();
-            if (!name.empty() && !audioClips.Empty() && !audioClips.Find(name)) {
-              Nearest nearest(name);
-              for (AudioClip* clip : audioClips.All()) nearest.Try(clip->Name());
-              return reader.Report(from, "there is no sound '{}'{}", name, nearest.Hint());
-            }
-            *static_cast<ClipRef*>(to) = ClipRef(name);
-            return true;
-          },
-      .Write = [](const void* from,
-                  std::string& to) { WriteJsonString(to, static_cast<const ClipRef*>(from)->Name()); },
+  constexpr auto read = [](ClipRef& to, const JsonValue& from, FieldReader& reader) {
+    if (!from.IsString()) return reader.Report(from, "a sound is named by a text");
+    const std::string& name = from.AsString();
+    if (!name.empty() && !audioClips.Empty() && !audioClips.Find(name)) {
+      Nearest nearest(name);
+      for (AudioClip* clip : audioClips.All()) nearest.Try(clip->Name());
+      return reader.Report(from, "there is no sound '{}'{}", name, nearest.Hint());
+    }
+    to = ClipRef(name);
+    return true;
   };
+  constexpr auto write = [](const ClipRef& from, std::string& to) { WriteJsonString(to, from.Name()); };
+  static const CustomValue custom = CustomOf<ClipRef, read, write>("the name of a sound");
   return custom;
 }
 

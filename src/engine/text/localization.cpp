@@ -7,7 +7,7 @@
 
 #include "engine/core/log.h"
 #include "engine/text/culture.h"
-#include "engine/types/document.h"
+#include "engine/types/custom_value.h"
 
 namespace engine {
 
@@ -153,16 +153,14 @@ std::string FaultOfTerm(std::string_view term) {
 }
 
 const CustomValue& Term::Custom() {
-  static const CustomValue value{
-      "term", [](void* to, const void* from) { *static_cast<Term*>(to) = *static_cast<const Term*>(from); },
-      [](const void* a, const void* b) { return *static_cast<const Term*>(a) == *static_cast<const Term*>(b); },
-      [](void* to, const JsonValue& from, FieldReader& reader) {
-        if (!from.IsString()) return reader.Report(from, "wanted a term of the language files");
-        if (std::string fault = FaultOfTerm(from.AsString()); !fault.empty()) return reader.Report(from, fault);
-        static_cast<std::string&>(*static_cast<Term*>(to)) = from.AsString();
-        return true;
-      }};
-  return value;
+  constexpr auto read = [](std::string& to, const JsonValue& from, FieldReader& reader) {
+    if (!from.IsString()) return reader.Report(from, "wanted a term of the language files");
+    if (std::string fault = FaultOfTerm(from.AsString()); !fault.empty()) return reader.Report(from, fault);
+    to = from.AsString();
+    return true;
+  };
+  static const CustomValue custom = CustomOf<Term, read>("term");
+  return custom;
 }
 
 std::vector<Problem> Localization::FindGaps() const {

@@ -7,7 +7,7 @@
 #include <cmath>
 #include <utility>
 
-#include "engine/types/document.h"
+#include "engine/types/custom_value.h"
 
 namespace engine {
 
@@ -102,16 +102,12 @@ bool operator==(const JsonValue& a, const JsonValue& b) {
 }
 
 const CustomValue& JsonValue::Custom() {
-  static const CustomValue custom{
-      "JSON", [](void* to, const void* from) { *static_cast<JsonValue*>(to) = *static_cast<const JsonValue*>(from); },
-      [](const void* a, const void* b) {
-        return *static_cast<const JsonValue*>(a) == *static_cast<const JsonValue*>(b);
-      },
-      [](void* to, const JsonValue& from, FieldReader&) {
-        *static_cast<JsonValue*>(to) = from;
-        return true;
-      },
-      [](const void* from, std::string& to) { WriteJson(to, *static_cast<const JsonValue*>(from)); }};
+  constexpr auto read = [](JsonValue& to, const JsonValue& from, FieldReader&) {
+    to = from;
+    return true;
+  };
+  constexpr auto write = [](const JsonValue& from, std::string& to) { WriteJson(to, from); };
+  static const CustomValue custom = CustomOf<JsonValue, read, write>("JSON");
   return custom;
 }
 

@@ -1,19 +1,12 @@
 // How content and saved documents write curves, gradients and eases.
 #include "engine/math/curve.h"
 #include "engine/math/easing.h"
-#include "engine/types/document.h"
+#include "engine/types/custom_value.h"
 
 namespace engine {
 namespace {
 
-template <class T> CustomValue ValueOf(const char* name) {
-  CustomValue value{name};
-  value.Copy = [](void* to, const void* from) { *static_cast<T*>(to) = *static_cast<const T*>(from); };
-  value.Same = [](const void* a, const void* b) { return *static_cast<const T*>(a) == *static_cast<const T*>(b); };
-  return value;
-}
-
-bool ReadCurve(void* to, const JsonValue& from, FieldReader& reader) {
+bool ReadCurve(Curve& to, const JsonValue& from, FieldReader& reader) {
   std::vector<Curve::Key> keys;
   std::vector<Vec2> points;
   if (!from.IsList()) return reader.Report(from, "a curve is a list of [time, value]");
@@ -27,18 +20,17 @@ bool ReadCurve(void* to, const JsonValue& from, FieldReader& reader) {
   }
   if (!keys.empty() && keys.size() != points.size())
     return reader.Report(from, "either all keys of a curve have slopes or none");
-  *static_cast<Curve*>(to) = keys.empty() ? Curve::Smooth(points) : Curve(std::move(keys));
+  to = keys.empty() ? Curve::Smooth(points) : Curve(std::move(keys));
   return true;
 }
 
-void WriteCurve(const void* from, std::string& to) {
+void WriteCurve(const Curve& from, std::string& to) {
   JsonValue keys = JsonValue::List();
-  for (const Curve::Key& key : static_cast<const Curve*>(from)->Keys())
-    keys.Add(JsonValue::List({key.Time, key.Value, key.In, key.Out}));
+  for (const Curve::Key& key : from.Keys()) keys.Add(JsonValue::List({key.Time, key.Value, key.In, key.Out}));
   WriteJson(to, keys);
 }
 
-bool ReadGradient(void* to, const JsonValue& from, FieldReader& reader) {
+bool ReadGradient(Gradient& to, const JsonValue& from, FieldReader& reader) {
   std::vector<Gradient::Key> keys;
   if (!from.IsList()) return reader.Report(from, "a gradient is a list of [time, colour]");
   for (const JsonValue& item : from.Items()) {
@@ -47,13 +39,13 @@ bool ReadGradient(void* to, const JsonValue& from, FieldReader& reader) {
     if (!reader.Read(key.Time, item.Items()[0]) || !reader.Read(key.Color, item.Items()[1])) return false;
     keys.push_back(key);
   }
-  *static_cast<Gradient*>(to) = Gradient(std::move(keys));
+  to = Gradient(std::move(keys));
   return true;
 }
 
-void WriteGradient(const void* from, std::string& to) {
+void WriteGradient(const Gradient& from, std::string& to) {
   JsonValue keys = JsonValue::List();
-  for (const auto& [time, color] : static_cast<const Gradient*>(from)->Keys())
+  for (const auto& [time, color] : from.Keys())
     keys.Add(JsonValue::List({time, JsonValue::List({color.r, color.g, color.b, color.a})}));
   WriteJson(to, keys);
 }
@@ -61,22 +53,12 @@ void WriteGradient(const void* from, std::string& to) {
 }  // namespace
 
 const CustomValue& Curve::Custom() {
-  static const CustomValue custom = [] {
-    CustomValue value = ValueOf<Curve>("curve");
-    value.Read = &ReadCurve;
-    value.Write = &WriteCurve;
-    return value;
-  }();
+  static const CustomValue custom = CustomOf<Curve, ReadCurve, WriteCurve>("curve");
   return custom;
 }
 
 const CustomValue& Gradient::Custom() {
-  static const CustomValue custom = [] {
-    CustomValue value = ValueOf<Gradient>("gradient");
-    value.Read = &ReadGradient;
-    value.Write = &WriteGradient;
-    return value;
-  }();
+  static const CustomValue custom = CustomOf<Gradient, ReadGradient, WriteGradient>("gradient");
   return custom;
 }
 

@@ -3,7 +3,7 @@
 #include <array>
 #include <charconv>
 
-#include "engine/types/document.h"
+#include "engine/types/custom_value.h"
 #include "engine/ui/pictures.h"
 #include "engine/ui/theme.h"
 #include "engine/ui/typeset.h"
@@ -61,19 +61,6 @@ bool ParseHexColor(std::string_view text, Tint& color) {
 
 namespace {
 
-template <class T> void CopyAs(void* to, const void* from) { *static_cast<T*>(to) = *static_cast<const T*>(from); }
-template <class T> bool SameAs(const void* a, const void* b) {
-  return *static_cast<const T*>(a) == *static_cast<const T*>(b);
-}
-template <class T> CustomValue Described(const char* name, bool (*read)(void*, const JsonValue&, FieldReader&)) {
-  CustomValue value{};
-  value.Name = name;
-  value.Copy = &CopyAs<T>;
-  value.Same = &SameAs<T>;
-  value.Read = read;
-  return value;
-}
-
 template <class List>
 bool FindNamed(int& id, const List& list, const char* kind, const JsonValue& from, FieldReader& reader) {
   int found = from.IsString() ? list.Find(from.AsString()) : -1;
@@ -86,8 +73,7 @@ bool FindNamed(int& id, const List& list, const char* kind, const JsonValue& fro
   return reader.Report(from, "no {} '{}' in the theme{}", kind, from.AsString(), nearest.Hint());
 }
 
-bool ReadTint(void* to, const JsonValue& from, FieldReader& reader) {
-  Tint& color = *static_cast<Tint*>(to);
+bool ReadTint(Tint& color, const JsonValue& from, FieldReader& reader) {
   const std::string& text = from.AsString();
   if (text.starts_with('#'))
     return ParseHexColor(text, color) || reader.Report(from, "'{}' is no colour like #RRGGBB", text);
@@ -97,7 +83,7 @@ bool ReadTint(void* to, const JsonValue& from, FieldReader& reader) {
   return true;
 }
 
-bool ReadEdges(void* to, const JsonValue& from, FieldReader& reader) {
+bool ReadEdges(Edges& edges, const JsonValue& from, FieldReader& reader) {
   float values[4] = {};
   size_t count = from.IsList() ? from.Size() : 1;
   bool good = count == 1 || count == 2 || count == 4;
@@ -107,7 +93,6 @@ bool ReadEdges(void* to, const JsonValue& from, FieldReader& reader) {
     values[i] = float(item.AsDouble());
   }
   if (!good) return reader.Report(from, "wanted a number, [x, y] or [left, top, right, bottom]");
-  Edges& edges = *static_cast<Edges*>(to);
   if (count == 1)
     edges = {values[0], values[0], values[0], values[0]};
   else if (count == 2)
@@ -119,8 +104,7 @@ bool ReadEdges(void* to, const JsonValue& from, FieldReader& reader) {
 
 // "fill bottom": as wide as the parent, at its lower edge. A word for one axis leaves the other in the middle, or
 // filled.
-bool ReadPlace(void* to, const JsonValue& from, FieldReader& reader) {
-  Place& place = *static_cast<Place*>(to);
+bool ReadPlace(Place& place, const JsonValue& from, FieldReader& reader) {
   std::string_view text = from.AsString();
   if (from.IsNull() || text == "layout") {
     place = {};
@@ -155,22 +139,22 @@ bool ReadPlace(void* to, const JsonValue& from, FieldReader& reader) {
   return true;
 }
 
-bool ReadWords(void* to, const JsonValue& from, FieldReader& reader) {
+bool ReadWords(Words& to, const JsonValue& from, FieldReader& reader) {
   if (!from.IsString()) return reader.Report(from, "wanted a text");
   const std::string& text = from.AsString();
   std::string why = FaultOfWords(text);
   if (!why.empty()) return reader.Report(from, std::move(why));
-  static_cast<Words*>(to)->Text = text;
+  to.Text = text;
   return true;
 }
 
-bool ReadTextStyle(void* to, const JsonValue& from, FieldReader& reader) {
-  return FindNamed(static_cast<TextStyle*>(to)->Id, theme.Texts, "text style", from, reader);
+bool ReadTextStyle(TextStyle& to, const JsonValue& from, FieldReader& reader) {
+  return FindNamed(to.Id, theme.Texts, "text style", from, reader);
 }
-bool ReadFaceStyle(void* to, const JsonValue& from, FieldReader& reader) {
-  return FindNamed(static_cast<FaceStyle*>(to)->Id, theme.Faces, "face", from, reader);
+bool ReadFaceStyle(FaceStyle& to, const JsonValue& from, FieldReader& reader) {
+  return FindNamed(to.Id, theme.Faces, "face", from, reader);
 }
-bool ReadPicture(void* to, const JsonValue& from, FieldReader& reader) {
+bool ReadPicture(Picture& to, const JsonValue& from, FieldReader& reader) {
   if (!from.IsString()) return reader.Report(from, "wanted the name of a picture");
   Picture found = FindPicture(from.AsString());
   if (!found && !from.AsString().empty()) {
@@ -178,39 +162,39 @@ bool ReadPicture(void* to, const JsonValue& from, FieldReader& reader) {
     for (const std::string& name : PictureNames()) nearest.Try(name);
     return reader.Report(from, "no picture '{}'{}", from.AsString(), nearest.Hint());
   }
-  *static_cast<Picture*>(to) = found;
+  to = found;
   return true;
 }
 
 }  // namespace
 
 const CustomValue& Tint::Custom() {
-  static const CustomValue value = Described<Tint>("colour", &ReadTint);
-  return value;
+  static const CustomValue custom = CustomOf<Tint, ReadTint>("colour");
+  return custom;
 }
 const CustomValue& Edges::Custom() {
-  static const CustomValue value = Described<Edges>("edges", &ReadEdges);
-  return value;
+  static const CustomValue custom = CustomOf<Edges, ReadEdges>("edges");
+  return custom;
 }
 const CustomValue& Place::Custom() {
-  static const CustomValue value = Described<Place>("place", &ReadPlace);
-  return value;
+  static const CustomValue custom = CustomOf<Place, ReadPlace>("place");
+  return custom;
 }
 const CustomValue& Words::Custom() {
-  static const CustomValue value = Described<Words>("text", &ReadWords);
-  return value;
+  static const CustomValue custom = CustomOf<Words, ReadWords>("text");
+  return custom;
 }
 const CustomValue& TextStyle::Custom() {
-  static const CustomValue value = Described<TextStyle>("text style", &ReadTextStyle);
-  return value;
+  static const CustomValue custom = CustomOf<TextStyle, ReadTextStyle>("text style");
+  return custom;
 }
 const CustomValue& FaceStyle::Custom() {
-  static const CustomValue value = Described<FaceStyle>("face", &ReadFaceStyle);
-  return value;
+  static const CustomValue custom = CustomOf<FaceStyle, ReadFaceStyle>("face");
+  return custom;
 }
 const CustomValue& Picture::Custom() {
-  static const CustomValue value = Described<Picture>("picture", &ReadPicture);
-  return value;
+  static const CustomValue custom = CustomOf<Picture, ReadPicture>("picture");
+  return custom;
 }
 
 }  // namespace engine::ui
