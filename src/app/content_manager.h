@@ -1,5 +1,6 @@
 #pragma once
-// Start-up of the content catalogue, and downloads by label with their progress. Who needs a label asks how it stands.
+// Reads the content catalogue at the start, and makes ready what bears a label, with its progress. Who needs a label
+// asks how it stands.
 #include <functional>
 #include <map>
 #include <string>

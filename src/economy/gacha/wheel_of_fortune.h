@@ -109,7 +109,7 @@ class WheelOfFortuneController : public GachaControllerBase {
   SpinContainer _freeSpins, _adSpins;
   bool _shuffleSlots = false;
   int32_t _costSpin = 50;
-  std::string _localizationKeyRewards;
+  engine::Term _localizationKeyRewards;
   std::optional<PreparedGachaPool> _preparedPool;
   bool _prevPreparedPoolIsPremium = false;
   std::vector<QueueRewardsData> _queueRewardsForGiveOut;

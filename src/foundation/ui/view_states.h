@@ -8,6 +8,7 @@
 // Enumerations are bit flags, so one handler may name several states, unless they are declared with PLAIN_STATES.
 #include <vector>
 
+#include "engine/types/custom_value.h"
 #include "engine/ui/graphics.h"
 
 namespace Kelto::ViewState {
@@ -21,6 +22,7 @@ struct ViewStateTarget {
   bool EqualsStates(int64_t state, bool isFlag) const {
     return isFlag ? (_targetState & state) == state : _targetState == state;
   }
+  bool operator==(const ViewStateTarget&) const = default;
 };
 
 struct GraphicColorPack {
@@ -63,30 +65,24 @@ struct ActivePack {
 // The states of an enumeration as content names them: one, or a list of flags.
 template <class E> struct StateNames : ViewStateTarget {
   static const engine::CustomValue& Custom() {
-    static const engine::CustomValue custom{
-        "states",
-        [](void* to, const void* from) { *static_cast<StateNames*>(to) = *static_cast<const StateNames*>(from); },
-        [](const void* a, const void* b) {
-          return static_cast<const StateNames*>(a)->_targetState == static_cast<const StateNames*>(b)->_targetState;
-        },
-        [](void* to, const engine::JsonValue& from, engine::FieldReader& reader) {
-          int64_t all = 0;
-          auto add = [&](const engine::JsonValue& name) {
-            auto state = engine::ParseEnum<E>(name.AsString());
-            if (!state) return reader.Report(name, "no state '{}'", name.AsString());
-            all |= int64_t(*state);
-            return true;
-          };
-          if (from.IsList()) {
-            for (const engine::JsonValue& name : from.Items())
-              if (!add(name)) return false;
-          } else if (!add(from)) {
-            return false;
-          }
-          static_cast<StateNames*>(to)->_targetState = all;
-          return true;
-        },
-        nullptr};
+    constexpr auto read = [](StateNames& to, const engine::JsonValue& from, engine::FieldReader& reader) {
+      int64_t all = 0;
+      auto add = [&](const engine::JsonValue& name) {
+        auto state = engine::ParseEnum<E>(name.AsString());
+        if (!state) return reader.Report(name, "no state '{}'", name.AsString());
+        all |= int64_t(*state);
+        return true;
+      };
+      if (from.IsList()) {
+        for (const engine::JsonValue& name : from.Items())
+          if (!add(name)) return false;
+      } else if (!add(from)) {
+        return false;
+      }
+      to._targetState = all;
+      return true;
+    };
+    static const engine::CustomValue custom = engine::CustomOf<StateNames, read>("states");
     return custom;
   }
 };
@@ -132,7 +128,6 @@ template <class E> class ViewStateController : public engine::Component {
  public:
   virtual void Apply(E state) {
     constexpr bool isFlags = !IsNotFlag<E>;
-    _appliedState = state;
     auto each = [&](const auto& handlers) {
       for (const auto& handler : handlers) handler.Apply(state, isFlags);
     };
@@ -142,7 +137,6 @@ template <class E> class ViewStateController : public engine::Component {
     each(_material);
     each(_canvasGroups);
   }
-  E AppliedState() const { return _appliedState; }
 
  protected:
   template <class Derived> static void DescribeStates(engine::Description<Derived>& d) {
@@ -155,7 +149,6 @@ template <class E> class ViewStateController : public engine::Component {
     add("_material", &ViewStateController::_material);
     add("_canvasGroups", &ViewStateController::_canvasGroups);
   }
-  E _appliedState{};
   std::vector<ViewStateColorHandler<E>> _color;
   std::vector<ViewStateGradientHandler<E>> _gradient;
   std::vector<ViewStateActiveHandler<E>> _active;

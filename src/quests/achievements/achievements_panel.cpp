@@ -75,7 +75,6 @@ void AchievementsControllerUI::ReturnRows() {
 
 void AchievementsControllerUI::ShowFilter(AchievementFilter filter) {
   ReturnRows();
-  _currentFilter = filter;
   for (const AchievementData& data : _controller->FindAchievementDatasByFilter(filter)) {
     QuestViewUI& row = Drav::ObjectPoolSystem::Instantiate(*_protoformQuestViewUI, _parentPoolUI.get());
     row.Object().SetParent(_parentQuestViewsUI.get(), false);

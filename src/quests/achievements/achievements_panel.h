@@ -43,7 +43,6 @@ class AchievementsControllerUI : public Drav::UI::BasePanel {
   void Close() override;
   void SortQuestViewsUI();
   void ShowFilter(AchievementFilter filter);
-  AchievementFilter CurrentFilter() const { return _currentFilter; }
   const std::vector<engine::Ref<Kelto::QuestSystem::QuestViewUI>>& Rows() const { return _activeQuestViewUIs; }
 
  protected:
@@ -65,7 +64,6 @@ class AchievementsControllerUI : public Drav::UI::BasePanel {
   bool _inited = false;
   engine::Ref<AchievementsController> _controller;
   engine::Ref<QuestController> _questController;
-  AchievementFilter _currentFilter = AchievementFilter::All;
   std::vector<engine::Ref<Kelto::QuestSystem::QuestViewUI>> _activeQuestViewUIs;
   std::vector<engine::Ref<AchievementButtonFilterUI>> _buttonsFilter;
 };

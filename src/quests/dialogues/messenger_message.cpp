@@ -86,9 +86,6 @@ void DialogueMessengerMessage::SetSizes(Vec2 background) {
   if (auto* row = Get<engine::ui::RectTransform>()) row->SetSize(0, GetMessageSize(background).y);
 }
 
-void DialogueMessengerMessage::SetupType(DialogueMessengerMessageType type) {
-  _currentType = type;
-  _view = type;
-}
+void DialogueMessengerMessage::SetupType(DialogueMessengerMessageType type) { _view = type; }
 
 }  // namespace Kelto::DialogueSystem

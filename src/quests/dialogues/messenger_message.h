@@ -19,7 +19,6 @@ class DialogueMessengerMessage : public engine::Component {
                bool clampMessageToMaxWidth, std::function<void()> onEnd);
   void KillTweens();
   DialoguePhraseConfig* CurrentConfig() const { return _currentConfig.get(); }
-  DialogueMessengerMessageType CurrentType() const { return _currentType; }
 
   engine::Vec2 GetTextSize(const std::string& text);
   engine::Vec2 GetBackgroundSize(engine::Vec2 size, bool clampToMaxWidth) const;
@@ -43,7 +42,6 @@ class DialogueMessengerMessage : public engine::Component {
   engine::Ease _easeSetSize = engine::Ease::Linear, _easeSetText = engine::Ease::Linear;
 
   engine::Ref<DialoguePhraseConfig> _currentConfig;
-  DialogueMessengerMessageType _currentType = DialogueMessengerMessageType::Single;
   engine::Vec2 m_Background;
   engine::Tween m_Size, m_Typing;
 };
