@@ -224,22 +224,21 @@ void EventManager::ReleaseStatusPanel(GameEventsStatusPanel* panel) {
 }
 
 void EventManager::ShowAtNextStop(BaseCharacterEventPanel& panel) {
-  const auto stands = std::make_shared<bool>(false);
-  panel.SetFucnShouldBeOpened([stands] { return *stands; });  // which it forgets when it is released
-  std::weak_ptr<bool> use = stands;
+  const auto isUsed = [use = panel.UseToken()] { return !use.Cancelled(); };
+  panel.SetFucnShouldBeOpened([] { return false; });
   Drav::Gameplay::ClearRoad::Show({.Owner = panel,
                                    .Open =
-                                       [&panel, use] {
-                                         *use.lock() = true;
+                                       [&panel] {
+                                         panel.SetFucnShouldBeOpened({});
                                          panel.UpdateVisble();
                                        },
-                                   .IsOpen = [use] { return !use.expired(); },
+                                   .IsOpen = isUsed,
                                    .PutAway =
                                        [this, &panel] {
                                          Release(&panel);
                                          if (&panel == m_CachedEndedInfoPanel.get()) ReleaseLastScore();
                                        },
-                                   .IsWanted = [use] { return !use.expired(); }});
+                                   .IsWanted = isUsed});
 }
 void EventManager::Introduce(BaseCharacterEventPanel& panel, bool asked) {
   if (!asked) ShowAtNextStop(panel);

@@ -125,6 +125,7 @@ void BaseCharacterEventPanel::SetInfoEvent(const std::string& title, const std::
 }
 void BaseCharacterEventPanel::ResetPanel() {
   BaseGameEventPanel::ResetPanel();
+  m_Use.Cancel();
   m_IconLoad.Cancel();
 }
 

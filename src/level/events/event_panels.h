@@ -106,6 +106,7 @@ class BaseCharacterEventPanel : public BaseGameEventPanel {  // the player's pho
   engine::Task<void> SetCharacterAsync(Characters::ChVariant variant);
   void SetInfoEvent(const std::string& title, const std::string& description, const std::string& hint,
                     const std::string& buttonText, std::function<void()> onClick);
+  engine::CancelToken UseToken() { return m_Use.Token(); }  // cancelled by ResetPanel
   void ResetPanel() override;
 
  protected:
@@ -119,7 +120,7 @@ class BaseCharacterEventPanel : public BaseGameEventPanel {  // the player's pho
   std::vector<ChOffset> m_Offsets;
   engine::Ref<engine::ui::Text> m_TextTitle, m_TextDesc, m_TextHint;
   engine::Ref<engine::ui::Button> m_Button;
-  engine::CancelSource m_IconLoad;
+  engine::CancelSource m_Use, m_IconLoad;
 };
 
 class GameEventsStartedInfoPanel : public BaseCharacterEventPanel {
