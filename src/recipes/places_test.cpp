@@ -4,10 +4,13 @@
 #include <sstream>
 
 #include "engine/render/camera.h"
+#include "engine/render/material.h"
 #include "engine/render/mesh_renderer.h"
 #include "engine/scene/content.h"
 #include "recipes/materials.h"
+#include "recipes/thing.h"
 #include "recipes/town.h"
+#include "testing/page_example.h"
 
 using namespace engine;
 
@@ -29,4 +32,13 @@ TEST_CASE("the places that content describes can be built") {
   CHECK(content.New<Environment>("world/night")->NightLights == 1);
   world.Quit();
   content.Clear();
+}
+
+TEST_CASE("the thing that docs/recipes.md describes stands as high as it says") {
+  const auto page = recipes::Recipe::Parse(PageExample("docs/recipes.md"), "docs/recipes.md");
+  const recipes::Thing bollard = recipes::MakeThing(page["bollard"]);
+  CHECK(bollard.Mesh.Bounds().Max.y == doctest::Approx(0.82));
+  CHECK(bollard.Solid.y == 0.9f);
+  recipes::LoadLooks();
+  for (const MeshData::Slot& slot : bollard.Mesh.Slots) CHECK(KnownMaterial(slot.Material));
 }

@@ -112,6 +112,26 @@ TEST_CASE("patterns with values") {
   CHECK(FormatValues("{0:*} {0:00}", values, Culture::Invariant(), &stars) == "*** 05");
 }
 
+TEST_CASE("patterns give what docs/texts.md promises") {
+  std::ifstream page("docs/texts.md");
+  int tried = 0;
+  for (std::string line; std::getline(page, line);) {  // | `{0:F1}` `{0:N1}` | 1234.5, 1 234.5 | ...
+    std::string written = line.substr(0, line.find(" | ")), given;
+    const std::string promised = line.substr(std::min(line.size(), written.size() + 3));
+    if (!written.starts_with("| `{0:") || !std::isdigit(uint8_t(promised[0]))) continue;  // the others are for words
+    for (size_t at = 0; (at = written.find('`', at)) != written.npos; ++at) {
+      const size_t end = written.find('`', at + 1);
+      given +=
+          (given.empty() ? "" : ", ") + FormatText(Culture::Of("en"), written.substr(at + 1, end - at - 1), 1234.5);
+      at = end;
+    }
+    for (size_t blank; (blank = given.find("\u00a0")) != given.npos;) given.replace(blank, 2, " ");
+    CHECK(given == promised.substr(0, promised.find(" |")));
+    ++tried;
+  }
+  CHECK(tried >= 5);
+}
+
 TEST_CASE("texts that are numbers") {
   CHECK(ParseInteger(" +12 ") == 12);
   CHECK(ParseInteger("-12") == -12);
