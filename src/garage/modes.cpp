@@ -57,16 +57,15 @@ void ModeManager::Initialize() {
 }
 
 void ModeManager::BuildLevels(SceneMode mode, ModeConfig& config) {
-  auto* garage = EntryPoint::Get<UiGarageController>();
+  const engine::Ref garage = EntryPoint::Get<UiGarageController>();
   switch (mode) {
     case SceneMode::Multiplayer:
       StatwellSender::SendEvent("multi_mode_select");
-      if (garage) garage->Click(ButtonKey::Multiplayer);
+      garage->Click(ButtonKey::Multiplayer);
       break;
     case SceneMode::Single:
       StatwellSender::SendEvent("solo_mode_select");
       if (config.Levels.size() < 2) return LoadLevel(0, config);
-      if (!garage) return;
       garage->Click(ButtonKey::Levels);
       if (auto* levels = EntryPoint::Get<Levels::LevelsManager>())
         levels->BuildLevels(*garage->PanelLevels->Content, config);

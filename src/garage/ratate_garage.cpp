@@ -48,8 +48,7 @@ void RatateGarage::OnStart() {
     m_LiveryPainter = livery->EditorPainter();
     m_LiveryPainter->OnSetTarget.Add(this, &RatateGarage::OnSetTarget);
   }
-  auto* manager = Drav::EntryPoint::Get<Drav::Garage::VehicleManagment::VehicleManager>();
-  if (!manager) return;
+  const engine::Ref manager = Drav::EntryPoint::Get<Drav::Garage::VehicleManagment::VehicleManager>();
   if (manager->CurrentVehicle) OnVehicleChange(manager->CurrentVehicle.get());  // the car may have been there first
   distance = std::clamp(scrollDistance, m_DistanceMin, m_DistanceMax);
   m_CanRotate = manager->IsInitialized();

@@ -15,8 +15,7 @@ void RewardManager::Initialize() {
   IsSubscribedShort = save.GetBool(GameConstants::SAVE_KEY_SHORTCUT_SUBSCRIBED, false);
   IsRewardShortClaimed = true;  // whatever the save says: the shortcut isn't offered at present
 
-  auto* garage = EntryPoint::Get<UI::UiGarageController>();
-  if (!garage) return;
+  const engine::Ref garage = EntryPoint::Get<UI::UiGarageController>();
   for (auto& panel : {garage->TelegramPanel, garage->LabelPanel})
     if (auto* offer = dynamic_cast<UI::IGarageOffer*>(panel.get())) offer->Initialize(*this);
 }

@@ -148,8 +148,7 @@ void UiGarageController::Click(ButtonKey key) {
 
 // Only the big button itself buys a car, or ends the visit from a room.
 void UiGarageController::PressStart() {
-  auto* manager = EntryPoint::Get<VehicleManager>();
-  if (!manager) return;
+  const engine::Ref manager = EntryPoint::Get<VehicleManager>();
   manager->OnceItStands([self = engine::Ref(this), manager, spokeOfAnother = manager->IsChanging()] {
     if (!self) return;
     ButtonStartBuy& button = *self->PanelMain->ButtonStartBuy;

@@ -59,8 +59,7 @@ void VehicleSelectionButton::SetSelected(bool selected) {
 }
 
 void VehicleSelectionManager::Initialize() {
-  auto* garage = EntryPoint::Get<UiGarageController>();
-  if (!garage) return;
+  const engine::Ref garage = EntryPoint::Get<UiGarageController>();
   m_Panel = garage->VehicleSelectionPanel;
   m_Panel->OnOpen.Add(this, [this] { Build(); });
   m_Panel->OnClose.Add(this, [this] { Release(); });
@@ -78,8 +77,7 @@ void VehicleSelectionManager::Initialize() {
 void VehicleSelectionManager::Build() { BuildAsync(m_BuildCts.Restart(LifeToken())).Detach(); }
 
 engine::Task<void> VehicleSelectionManager::BuildAsync(engine::CancelToken token) {
-  auto* manager = EntryPoint::Get<VehicleManager>();
-  if (!manager) co_return;
+  const engine::Ref manager = EntryPoint::Get<VehicleManager>();
   auto complete = [manager] {
     return std::ranges::all_of(manager->VehicleConfigs, [](auto& config) { return bool(config); });
   };

@@ -120,8 +120,7 @@ void ShopMainUIController::SelectByScroll() {
 }
 
 void ShopMainUIOpenGroupButton::OnStart() {
-  auto* button = Object().GetInChildren<engine::ui::Button>();
-  if (!button) return;
+  const engine::Ref button = Object().GetInChildren<engine::ui::Button>();
   button->OnClick.Add(this, [this] {
     auto* window = engine::world.FindFirst<ShopMainUIController>();
     if (!window) return;

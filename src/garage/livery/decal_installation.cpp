@@ -100,7 +100,6 @@ ui::Tint PainerSlotsPanelButtonAction::GetCostColor(const InstallationData& data
 
 void InstallationBlockerPanelOpener::Init(Drav::UI::BasePanel& view) {
   _garage = Drav::EntryPoint::Get<Drav::Garage::UI::UiGarageController>();
-  if (!_garage) return;
   for (auto& panel : {_garage->WheelOfFortune, _garage->ShopMainPanel, _garage->AchievementsPanel, _garage->ClanPanel})
     if (panel)
       _closings += panel->OnClose.Add(&view, [this, &view] {

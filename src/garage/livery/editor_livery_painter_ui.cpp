@@ -128,7 +128,6 @@ void DecalManipulatorUI::ScaleOrRotate(Vec2 pointer) {
 
 void EditorLiveryPainterUI::Initialize() {
   _manager = Drav::EntryPoint::Get<LiveryPainterManager>();
-  if (!_manager) return;
   EditorLiveryPainter& painter = EditorPainter();
   painter.OnSetTarget.Add(this, [this](LiveryTarget* target) { target ? void(Open()) : Close(); });
   painter.OnSelectDecal.Add(this, [this](int) { Refresh(); });

@@ -62,8 +62,7 @@ void PrivilegePremiumBenefitsUI::DisplayBenefints() {
 }
 
 void PrivilegePremiumLockedPopupUI::OnCreate() {
-  auto* manager = EntryPoint::Get<PrivilegeManager>();
-  if (!manager) return;
+  const engine::Ref manager = EntryPoint::Get<PrivilegeManager>();
   manager->OnActivatePrivilege.Add(this, [this](PrivilegeType type) {
     if (type == PrivilegeType::Premium) Hide();
   });

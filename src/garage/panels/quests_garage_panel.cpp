@@ -69,8 +69,7 @@ void QuestsGaragePanel::TryUnsubscribeEvents() {
 }
 
 static void ShowCurrencies(bool shown) {
-  auto* main = engine::world.FindFirst<MainPanel>();
-  if (!main) return;
+  const engine::Ref main = engine::world.FindFirst<MainPanel>();
   if (shown)
     main->ShowCurrencies();
   else

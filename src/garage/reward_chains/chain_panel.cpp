@@ -131,8 +131,7 @@ void RewardChainGridUIController::Close() {
   BasePopupPanel::Close();
 }
 void RewardChainGridUIController::ShowGarageHeaders(bool shown) {
-  auto* garage = EntryPoint::Get<UiGarageController>();
-  if (!garage) return;
+  const engine::Ref garage = EntryPoint::Get<UiGarageController>();
   if (shown)
     garage->PanelMain->ShowCurrencies();
   else

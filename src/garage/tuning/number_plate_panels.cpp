@@ -61,8 +61,7 @@ void NumberPlateOptionUI::UpdateInstalled(const NumberPlateData& plateOnVehicle)
 
 void NumberPlateTuningUI::OnCreate() {
   _options->OnPicked.Add(this, &NumberPlateTuningUI::Select);
-  auto* manager = EntryPoint::Get<NumberPlateManager>();
-  if (!manager) return;
+  const engine::Ref manager = EntryPoint::Get<NumberPlateManager>();
   manager->OnAddPlateToVehicle.Add(this, [this](const std::string& vehicleId) {
     if (IsOpen() && Car() && Car()->Id() == vehicleId) Display();
   });

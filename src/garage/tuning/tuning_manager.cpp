@@ -46,9 +46,8 @@ DESCRIBE(TuningManager) {
 }
 
 void TuningManager::InitializeLate() {
-  auto* garage = EntryPoint::Get<UiGarageController>();
-  m_Panel = garage && garage->PanelTuning ? garage->PanelTuning->Get<UI::TuningPanel>() : nullptr;
-  if (!m_Panel) return;
+  const engine::Ref garage = EntryPoint::Get<UiGarageController>();
+  m_Panel = garage->PanelTuning->Get<UI::TuningPanel>();
   m_SetPanel = m_Panel->SetPanel;
   StartTuningPhotos();
   UniversalReward::OnGiveOutReward.Add(this, &TuningManager::ShowWon);
@@ -199,8 +198,7 @@ bool TuningManager::Pay(const TuningSetButtonBase& button) {
 
 // Leads to where an element that isn't sold can be earned.
 static void OpenUnlockPanel(TuningUnlockType type) {
-  auto* garage = EntryPoint::Get<Garage::UI::UiGarageController>();
-  if (!garage) return;
+  const engine::Ref garage = EntryPoint::Get<Garage::UI::UiGarageController>();
   auto panel = garage->WheelOfFortune;
   if (type == TuningUnlockType::InRewardChain) panel = garage->CascadeOfferPanel;
   if (type == TuningUnlockType::ClanLevel) panel = garage->ClanPanel;

@@ -173,8 +173,7 @@ Kelto::InteractionSystem::InteractionOptionalViewData MapQuestEntryPoint::GetOpt
 }
 
 void QuestMinimapAutoNavigation::SetDestination() {
-  auto* routes = Drav::EntryPoint::Get<MinimapNavigationControler>();
-  if (!routes) return;
+  const engine::Ref routes = Drav::EntryPoint::Get<MinimapNavigationControler>();
   const char* id = MapQuestController::DESTINATION_UNIQUE_ID;
   if (_overrideColor)
     routes->SetDestination(id, Object().Position(), 1000, _overridedColor);

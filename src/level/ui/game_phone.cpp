@@ -134,7 +134,6 @@ void ButtonGamePhoneLowrider::OnButtonClick() {
 }
 void ButtonGamePhoneRepairCar::OnButtonClick() {
   using namespace Drav::Gameplay::Advertisements;
-  if (!LevelManager()) return;
   RepairForAdvert(*LevelManager(), RepairAdvert::Rewarded, "phone_repair", [phone = _controller] {
     if (phone) phone->Close();
   });
@@ -148,7 +147,6 @@ void ButtonGamePhoneTeleportToStart::OnButtonClick() {
 
 void GamePhoneMusicPlayerPanel::OnStart() {
   _musicPlayer = EntryPoint::Get<Drav::MusicPlayer>();
-  if (!_musicPlayer) return;
   _musicPlayer->OnChangeCurrentTrackEmpty.Add(this, &GamePhoneMusicPlayerPanel::UpdateCurrentTrack);
   _musicPlayer->OnChangeIsStoppedEmpty.Add(this, &GamePhoneMusicPlayerPanel::UpdateButtonPlayOrStop);
   _buttonPlayOrStop->OnClick.Add(

@@ -33,7 +33,6 @@ bool UiControllerInput::IsAnyPanelOpen() const {
 }
 
 void UiControllerInput::OnUpdate() {
-  if (!m_UiManager) return;
   if (m_IsMobile) {  // the phone's way back
     const auto& pause = m_UiManager->MainPanel->ButtonPause;
     if (engine::input.Pressed(m_SettingKey) && pause->Running()) m_UiManager->Click(ButtonKey::Pause);
