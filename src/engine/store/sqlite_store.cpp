@@ -236,7 +236,8 @@ class SqliteStore final : public DocumentStore {
     Problem problem;
     const std::string_view text(reinterpret_cast<const char*>(sqlite3_column_text(row, 0)),
                                 size_t(sqlite3_column_bytes(row, 0)));
-    auto read = ParseJson(CleanText(text), &problem);  // earlier versions also stored what isn't UTF-8
+    // Earlier versions also stored what isn't UTF-8.
+    auto read = ValidText(text) ? ParseJson(text, &problem) : ParseJson(CleanText(text), &problem);
     if (!read || !read->IsRecord()) {
       LogError("store: a damaged document in {} of {}: {}", collection, m_File, problem.What);
       return StoreStatus::Failed;

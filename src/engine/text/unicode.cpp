@@ -107,7 +107,11 @@ std::string_view Trim(std::string_view text) {
   }
   return text.substr(begin, end - begin);
 }
-bool IsBlank(std::string_view text) { return Trim(text).empty(); }
+bool IsBlank(std::string_view text) {
+  while (!text.empty())
+    if (!IsSpace(TakeCharacter(text))) return false;
+  return true;
+}
 
 static icu::StringPiece Piece(std::string_view text) { return {text.data(), int32_t(text.size())}; }
 

@@ -52,7 +52,7 @@ StoreStatus GetUserData(const std::string& id, const PlatformRow& row, bool crea
     status = collection.Find(row.Element, id, document);
   }
   if (status == StoreStatus::Ok)
-    data = ServerUserSaveData::FromDocument(document);
+    data = ServerUserSaveData::FromDocument(std::move(document));
   else if (status == StoreStatus::NotFound)
     LogSaves(", GetUserData] user with id: {} not found in database, return null", Masked(id));
   else
@@ -67,12 +67,13 @@ static std::optional<std::string> OptionalText(const JsonValue& value) {
   return value.IsString() ? std::optional(value.AsString()) : std::nullopt;
 }
 
-ServerUserSaveData ServerUserSaveData::FromDocument(const JsonValue& document) {
+ServerUserSaveData ServerUserSaveData::FromDocument(JsonValue document) {
   ServerUserSaveData data;
   data.Id = document["_id"].AsString();
   data.InternalId = OptionalText(document["InternalID"]);
   for (const PlatformRow& row : s_Platforms) data.*row.Member = OptionalText(document[row.Element]);
-  if (document["SaveData"].IsRecord()) data.SaveData = document["SaveData"];
+  for (JsonValue& member : document.Items())
+    if (member.Key == "SaveData" && member.IsRecord()) data.SaveData = std::move(member);
   return data;
 }
 

@@ -21,7 +21,7 @@ struct ServerUserSaveData {
   std::optional<std::string> InternalId, EditorId, YandexGamesId, GoogleId;
   engine::JsonValue SaveData = engine::JsonValue::Record();  // save key to number, truth value or text
 
-  static ServerUserSaveData FromDocument(const engine::JsonValue& document);
+  static ServerUserSaveData FromDocument(engine::JsonValue document);
   engine::JsonValue ToDocument() const;
 };
 
