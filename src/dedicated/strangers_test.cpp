@@ -631,8 +631,7 @@ TEST_CASE("others in a room read who somebody is at the chat, whatever his game 
 
 namespace {
 
-std::string SaveAsSent(size_t length) {
-  const engine::AccountKey key = engine::AccountKey::Generate();
+std::string SaveAsSent(size_t length, const engine::AccountKey& key = engine::AccountKey::Generate()) {
   constexpr int platform = 4;
   return Kelto::Utils::XXTEA::Encrypt(
       fmt::format(R"({{"platformId":"{}","platformIndex":{},"token":"{}","saveData":{{"ballast":"{}"}}}})", key.Id(),
@@ -651,6 +650,20 @@ void ScoreForNoGang() {
   }
 }
 
+void AskForLargeSave() {
+  const engine::AccountKey key = engine::AccountKey::Generate();
+  REQUIRE(Post(s_ServicePort, "/setsaves", SaveAsSent(300000, key)) == 200);
+  const std::string question = SaveAsSent(0, key);
+  std::deque<Line> lines;
+  const Clock::time_point start = Clock::now();
+  for (int i = 0; i < s_StrangersOfAddress; ++i)
+    lines.emplace_back(s_ServicePort, 2).Write(PostHead("/getsaves", question.size()) + question);
+  CHECK(Post(s_ServicePort, "/setsaves", SaveAsSent(20000)) == 200);
+  const Clock::duration ofPlayer = Clock::now() - start;
+  for (Line& line : lines) line.ReadHead();
+  CHECK(ofPlayer < (Clock::now() - start) / 3);
+}
+
 }  // namespace
 
 TEST_CASE("the service withstands strangers") {
@@ -664,6 +677,7 @@ TEST_CASE("the service withstands strangers") {
       {"unfinished bodies of 4 MB", [&] { leaveUnfinished(4000000); }},
       {"unfinished bodies of 1 MB", [&] { leaveUnfinished(1000000); }},
       {"points for no gang", ScoreForNoGang},
+      {"a large save that nobody reads", AskForLargeSave},
       {"idle connections", [] { HoldIdle(s_ServicePort, 2100); }},
   };
   const std::string question = SaveAsSent(0);

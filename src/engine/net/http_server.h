@@ -26,7 +26,7 @@ struct HttpServerOptions {
   uint16_t Port = 0;  // 0: any free one
   bool LoopbackOnly = false;
   bool AnyOrigin = false;  // pages of other sites may call it; only for a server that asks each request for its proof
-  int Workers = 4;
+  int Workers = 4;         // one address gets half of them, and the one that has cost the least goes first
   size_t MaxBody = 4 * 1024 * 1024;
   size_t MaxConnections = 2000, MaxOfAddress = 256;  // see seats.h
   // Of all long bodies and answers together, and once more of the short ones. Who keeps one waiting gives way, first

@@ -1,5 +1,7 @@
 #include "engine/net/http_server.h"
 
+#include <sys/socket.h>
+
 #include <algorithm>
 #include <array>
 #include <atomic>
@@ -11,6 +13,7 @@
 #include <boost/beast/core/string.hpp>
 #include <boost/beast/http/read.hpp>
 #include <boost/beast/http/string_body.hpp>
+#include <deque>
 #include <list>
 #include <map>
 #include <thread>
@@ -28,12 +31,20 @@ class HttpSession;
 
 struct HeldMemory {  // by bodies, as far as they have come, and answers; only the thread of the sockets touches it
   static constexpr size_t LongestShort = 64 * 1024;
-  struct Waiting {  // whose peer has yet to send or read the rest
+  struct Waiting {  // for a worker, or for the peer to send or read the rest
     size_t Bytes = 0;
     std::list<HttpSession*> Sessions;  // that moved last, at the end
   };
   size_t Bytes = 0;
   std::map<std::string, Waiting> OfAddress;
+};
+
+// What an address has had of the workers while it asked without a pause. Whoever has had the least is next, and a new
+// one begins level with him. So a player, or a whole school, gets on beside a flood of dear requests.
+struct Share {
+  double Seconds = 0;
+  int AtWork = 0;
+  std::deque<std::shared_ptr<HttpSession>> Waiting;
 };
 }  // namespace
 
@@ -45,11 +56,13 @@ struct HttpServer::Impl {
   engine::Seats Seats;
   HeldMemory Short, Long;
   std::atomic<int> Unanswered{0};  // requests whose body is read or being read
-  std::atomic<int> Busy{0};        // handlers at work
+  std::atomic<int> Busy{0};        // requests that are at work or wait for a worker
   std::atomic<bool> Stopping{false};
   asio::io_context Context{1};
   asio::executor_work_guard<Executor> Work{Context.get_executor()};  // answers still come when nobody connects any more
   asio::thread_pool Workers;
+  std::map<std::string, Share> Shares;                // by address
+  int AtWork = 0;                                     // handlers
   std::vector<std::shared_ptr<HttpSession>> Arrived;  // whole requests on their way to the workers
   Acceptor Listener;
   Timer Pause{Context};
@@ -60,9 +73,23 @@ struct HttpServer::Impl {
         Gate(std::move(gate)),
         Handler(std::move(handler)),
         Seats(options.MaxConnections, options.MaxOfAddress),
-        Workers(size_t(std::max(options.Workers, 1))),
+        Workers(size_t(options.Workers)),
         Listener(OpenAcceptor(Context, options.Port, options.LoopbackOnly)) {
     Port = Listener.local_endpoint().port();
+  }
+
+  Share& ShareOf(const std::string& address) {
+    auto secondsOf = [](auto& entry) { return entry.second.Seconds; };
+    const double least = Shares.empty() ? 0 : secondsOf(*std::ranges::min_element(Shares, {}, secondsOf));
+    return Shares.try_emplace(address, Share{least}).first->second;
+  }
+  // One address gets half of the workers, so that others needn't even wait for what it has begun.
+  bool MayBegin(const Share& share) const {
+    return AtWork < Options.Workers && share.AtWork < (Options.Workers + 1) / 2;
+  }
+  void ForgetIdle(const std::string& address) {
+    auto share = Shares.find(address);
+    if (share->second.AtWork == 0 && share->second.Waiting.empty()) Shares.erase(share);
   }
 };
 
@@ -74,7 +101,7 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
   HttpSession(Socket socket, HttpServer::Impl& server) : m_Stream(std::move(socket)), m_Server(server) {
     ErrorCode ignored;
     m_Stream.TcpSocket().set_option(tcp::no_delay(true), ignored);
-    m_Remote = m_Stream.TcpSocket().remote_endpoint(ignored).address().to_string(ignored);
+    m_Address = m_Remote = m_Stream.TcpSocket().remote_endpoint(ignored).address().to_string(ignored);
   }
 
   void Start() {
@@ -102,6 +129,7 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
   void Judge() {
     auto& request = m_Parser->get();
     m_KeepAlive = request.keep_alive();
+    m_Address = Seats::AddressBehind(m_Remote, request["X-Forwarded-For"]);
     auto target = request.target();
     m_Head = {std::string(request.method_string()),
               std::string(target.substr(0, target.find('?'))),
@@ -139,13 +167,43 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
       if (error == http::error::body_limit) self->Answer({413, ""}, false);
     });
   }
-  // Waking a worker is dear, and all requests pass this one thread. So those that arrive together go to one worker,
-  // which wakes the others.
   void Handle() {
     m_Stream.ClearDeadline();  // the handler has its own limits
     m_Seat->SetSilent(false);
-    EndWaiting();
     ++m_Server.Busy;
+    Share& own = m_Server.ShareOf(m_Address);
+    if (m_Server.MayBegin(own)) return Begin(own);
+    own.Waiting.push_back(shared_from_this());
+  }
+  static void BeginNext(HttpServer::Impl& server) {
+    for (;;) {
+      Share* next = nullptr;
+      for (auto& [address, share] : server.Shares)
+        if (!share.Waiting.empty() && server.MayBegin(share) && (!next || share.Seconds < next->Seconds)) next = &share;
+      if (!next) return;
+      const std::shared_ptr<HttpSession> session = std::move(next->Waiting.front());
+      next->Waiting.pop_front();
+      if (!session->IsHungUpOn()) return session->Begin(*next);
+      session->Drop();
+    }
+  }
+  bool IsHungUpOn() {  // while it waited: nobody would read the answer
+    char byte;
+    const ssize_t size = recv(m_Stream.TcpSocket().native_handle(), &byte, 1, MSG_PEEK | MSG_DONTWAIT);
+    return size == 0 || (size < 0 && errno != EAGAIN);
+  }
+  void Drop() {
+    Release();
+    --m_Server.Busy;
+    --m_Server.Unanswered;
+    m_Server.ForgetIdle(m_Address);
+  }
+  // Waking a worker is dear, and all requests pass this one thread. So those that begin together go to one worker,
+  // which wakes the others.
+  void Begin(Share& own) {
+    EndWaiting();
+    ++own.AtWork;
+    ++m_Server.AtWork;
     m_Server.Arrived.push_back(shared_from_this());
     if (m_Server.Arrived.size() > 1) return;
     asio::post(m_Server.Context, [&server = m_Server] {
@@ -156,12 +214,24 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
     });
   }
   void Work() {  // on a worker
+    using Clock = std::chrono::steady_clock;
+    const Clock::time_point start = Clock::now();
     auto reply = Guarded<HttpReply>([&] { return m_Server.Handler(m_Head, std::move(m_Parser->get().body())); });
-    asio::post(m_Server.Context, [self = shared_from_this(), reply = std::move(reply)]() mutable {
+    const double seconds = std::chrono::duration<double>(Clock::now() - start).count();
+    asio::post(m_Server.Context, [self = shared_from_this(), reply = std::move(reply), seconds]() mutable {
       self->m_Handled = true;
-      --self->m_Server.Busy;
+      self->End(seconds);
       self->Answer(std::move(reply), true);
     });
+  }
+  void End(double seconds) {
+    Share& own = m_Server.Shares.at(m_Address);
+    own.Seconds += seconds;
+    --own.AtWork;
+    --m_Server.AtWork;
+    --m_Server.Busy;
+    m_Server.ForgetIdle(m_Address);
+    BeginNext(m_Server);
   }
   template <class Reply, class F> Reply Guarded(F answer) const {
     try {
@@ -230,7 +300,7 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
     const bool hasRoom = !isFull();
     m_Held = bytes;
     m_Memory->Bytes += bytes;
-    HeldMemory::Waiting& own = m_Memory->OfAddress[m_Remote];
+    HeldMemory::Waiting& own = m_Memory->OfAddress[m_Address];
     own.Bytes += bytes;
     m_AmongWaiting = own.Sessions.insert(own.Sessions.end(), this);
     return hasRoom;
@@ -238,11 +308,14 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
   void GiveWay() {
     m_HasGivenWay = true;
     m_Stream.Close();
+    const auto self = shared_from_this();  // perhaps the last one is among those who wait for a worker
+    auto own = m_Server.Shares.find(m_Address);
+    if (own != m_Server.Shares.end() && std::erase(own->second.Waiting, self) > 0) return Drop();
     Release();
   }
   void EndWaiting() {
     if (!m_AmongWaiting) return;
-    auto own = m_Memory->OfAddress.find(m_Remote);
+    auto own = m_Memory->OfAddress.find(m_Address);
     own->second.Bytes -= m_Held;
     own->second.Sessions.erase(*std::exchange(m_AmongWaiting, {}));
     if (own->second.Sessions.empty()) m_Memory->OfAddress.erase(own);
@@ -258,7 +331,7 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
   size_t m_Held = 0;
   std::optional<std::list<HttpSession*>::iterator> m_AmongWaiting;
   HttpServer::Impl& m_Server;
-  std::string m_Remote;
+  std::string m_Remote, m_Address;  // the latter behind the proxy
   boost::beast::flat_buffer m_Buffer;
   std::optional<http::request_parser<http::string_body>> m_Parser;
   std::string m_AnswerHead, m_AnswerBody;
