@@ -18,7 +18,7 @@ DESCRIBE(PrivilegeData) {
   FIELD(isPermanent).As("iP");
 }
 DESCRIBE(PrivilegeSaves) { FIELD(activePrivileges).As("aP"); }
-DESCRIBE(PrivilegeManager) { FIELDS(_configs); }
+DESCRIBE(PrivilegeManager) { FIELDS(m_Configs); }
 
 static std::string NameOf(PrivilegeType type) {
   std::string_view name = engine::EnumText(type);
@@ -59,11 +59,11 @@ void PrivilegeManager::OnUpdate() {
   if (!m_Second.Tick(engine::loop.Time.UnscaledDelta)) return;
   for (auto& [type, held] : m_Data.activePrivileges)
     if (held.remainedTime >= 1) --held.remainedTime;
-  if (_tempSecondsForSync >= 60) {
+  if (m_TempSecondsForSync >= 60) {
     Synchronize();
-    _tempSecondsForSync = 0;
+    m_TempSecondsForSync = 0;
   }
-  ++_tempSecondsForSync;
+  ++m_TempSecondsForSync;
   TellChanges();
   OnTimePassed();
 }

@@ -99,7 +99,7 @@ class PrivilegeManager : public engine::Component, public Drav::IInitializable, 
   void RevokePrivilege(PrivilegeType type);
 
   template <class T> T* TryGetConfig(PrivilegeType type) const {
-    return dynamic_cast<T*>(_configs ? _configs->Find(type) : nullptr);
+    return dynamic_cast<T*>(m_Configs ? m_Configs->Find(type) : nullptr);
   }
   template <class T> T* TryGetActivePrivilegeConfig(PrivilegeType type) {
     return IsPrivilegeActive(type) ? TryGetConfig<T>(type) : nullptr;
@@ -118,11 +118,11 @@ class PrivilegeManager : public engine::Component, public Drav::IInitializable, 
   bool Runs(const PrivilegeData& held) const;
   void TellChanges();
 
-  engine::Ref<ListPrivilegeConfigs> _configs;
+  engine::Ref<ListPrivilegeConfigs> m_Configs;
   PrivilegeSaves m_Data;
   Drav::Data::SavedDocument<PrivilegeSaves> m_Saved{SAVE_KEY, "Privilege Saves"};
   Drav::SecondTicker m_Second;
-  int _tempSecondsForSync = 0;
+  int m_TempSecondsForSync = 0;
   bool m_IsInitialized = false;
   static inline int64_t s_EnteredAt = 0;  // when the program started, by the server's clock
 };

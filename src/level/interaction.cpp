@@ -19,15 +19,15 @@ DESCRIBE(InteractionView) {
   FIELDS(_canvas, _localizedInteractPC, _textInteractPC, _buttonInteractMobile);
   METHOD(Tap);
 }
-DESCRIBE(InteractionController) { FIELD(_keyInteract); }
+DESCRIBE(InteractionController) { FIELD(m_KeyInteract); }
 DESCRIBE(InteractionTrigger) {
   FIELD(_viewConfig);
   FIELD(_triggerCollider).Optional();
   FIELD(_scenodeWithIInteraction).Optional();
 }
 DESCRIBE(InteractionTriggerInfo) {
-  FIELD(_trigger).Optional();
-  FIELDS(_textTitle, _textDescription);
+  FIELD(m_Trigger).Optional();
+  FIELDS(m_TextTitle, m_TextDescription);
   METHOD(Refresh);
 }
 DESCRIBE(GameplayEventsLocal) { FIELD(_onSetNewVehicle); }
@@ -87,20 +87,20 @@ void InteractionView::SetActionText(const std::string& actionText) {
 }
 
 void InteractionController::Initialize() {
-  _isMobile = Kiv::GameSettings::IsMobilePlatform();
-  _interactionView = Drav::UI::Panels::Get<InteractionView>();
-  _interactionView->Open();
+  m_IsMobile = Kiv::GameSettings::IsMobilePlatform();
+  m_InteractionView = Drav::UI::Panels::Get<InteractionView>();
+  m_InteractionView->Open();
   GameplayEvents::OnSetNewVehicle.Add(this, [this](auto&) { EndInteraction(); });
   engine::localization.OnLanguageChanged.Add(this, [this] {
-    if (_isInteractionActive) UpdateInteractionView();
+    if (m_IsInteractionActive) UpdateInteractionView();
   });
-  _interactionView->Init(_isMobile, CapOf(Drav::Control::Action));
-  _interactionView->Hide();
+  m_InteractionView->Init(m_IsMobile, CapOf(Drav::Control::Action));
+  m_InteractionView->Hide();
   m_IsInitialized = true;
 }
 
 void InteractionController::SetActive(bool active) {
-  _isInteractionActive = active;
+  m_IsInteractionActive = active;
   OnInteractionActive(active);
   OnInteractionActiveEmpty();
 }
@@ -109,45 +109,45 @@ bool InteractionController::StartInteraction(const InteractionViewDataConfig& vi
                                              std::function<void(bool)> callbackInteract, bool givesWay) {
   if (!HasRoom(givesWay) || !canInteract) return false;
   m_GivesWay = givesWay;
-  _currentInteractionViewDataConfig = &viewConfig;
-  if (UpdateInteractionView()) _callbackInteract = std::move(callbackInteract);
+  m_CurrentInteractionViewDataConfig = &viewConfig;
+  if (UpdateInteractionView()) m_CallbackInteract = std::move(callbackInteract);
   return true;
 }
 
 bool InteractionController::UpdateInteractionView() {
-  if (!_currentInteractionViewDataConfig) {
+  if (!m_CurrentInteractionViewDataConfig) {
     engine::LogInfo("Not found Interaction View Data!!!");
     return false;
   }
   SetActive(true);
-  _interactionView->Show(InteractionViewData{_currentInteractionViewDataConfig, {}}.GetActionText(),
-                         [this](bool success) { Interact(success); });
+  m_InteractionView->Show(InteractionViewData{m_CurrentInteractionViewDataConfig, {}}.GetActionText(),
+                          [this](bool success) { Interact(success); });
   return true;
 }
 
 void InteractionController::EndInteraction() {
-  if (!_isInteractionActive) return;
+  if (!m_IsInteractionActive) return;
   SetActive(false);
-  _callbackInteract = {};
-  _currentInteractionViewDataConfig = nullptr;
-  _interactionView->Hide();
+  m_CallbackInteract = {};
+  m_CurrentInteractionViewDataConfig = nullptr;
+  m_InteractionView->Hide();
 }
 
 void InteractionController::Interact(bool success) {
-  if (!_isInteractionActive) return;
-  if (auto callback = _callbackInteract) callback(success);  // it may end the interaction
+  if (!m_IsInteractionActive) return;
+  if (auto callback = m_CallbackInteract) callback(success);  // it may end the interaction
 }
 
 bool InteractionController::IsKeyTaken() const {
   const engine::ui::KeyArea* card = engine::ui::events.Owner();
-  return !_isMobile && card && card->IsMainKey(_keyInteract);
+  return !m_IsMobile && card && card->IsMainKey(m_KeyInteract);
 }
 void InteractionController::OnUpdate() {
-  if (!_isInteractionActive || _isMobile || !_interactionView || !_interactionView->Object().Active()) return;
-  _interactionView->GiveWay(IsKeyTaken());
-  if (!engine::input.Pressed(_keyInteract)) return;
-  engine::input.Take(_keyInteract);  // or it would also accept what is offered next
-  _interactionView->PressByKey(_keyInteract);
+  if (!m_IsInteractionActive || m_IsMobile || !m_InteractionView || !m_InteractionView->Object().Active()) return;
+  m_InteractionView->GiveWay(IsKeyTaken());
+  if (!engine::input.Pressed(m_KeyInteract)) return;
+  engine::input.Take(m_KeyInteract);  // or it would also accept what is offered next
+  m_InteractionView->PressByKey(m_KeyInteract);
 }
 
 void InteractionTrigger::OnStart() {
@@ -206,15 +206,15 @@ void InteractionTrigger::Exit(engine::Collider& collider) {
 }
 
 void InteractionTriggerInfo::OnStart() {
-  if (!_trigger) _trigger = Object().GetInParents<InteractionTrigger>();
-  if (!_trigger) return Complain(*this, "Error Init Interaction Trigger Info!!! Trigger is Null");
+  if (!m_Trigger) m_Trigger = Object().GetInParents<InteractionTrigger>();
+  if (!m_Trigger) return Complain(*this, "Error Init Interaction Trigger Info!!! Trigger is Null");
   RefreshWhenReady().Detach();
 }
 
 engine::Task<void> InteractionTriggerInfo::RefreshWhenReady() {
   co_await engine::Until([this] {  // what a station says depends on the car, which comes late in a room
     auto* level = EntryPoint::Get<LevelManager>();
-    return _trigger && _trigger->Inited() && (!level || level->SelectedVehicle);
+    return m_Trigger && m_Trigger->Inited() && (!level || level->SelectedVehicle);
   });
   Refresh();
 }
@@ -226,12 +226,12 @@ void InteractionTriggerInfo::OnEnable() {
 }
 
 void InteractionTriggerInfo::Refresh() {
-  if (!_trigger || !_trigger->Inited() || !Object().Active()) return;
-  InteractionViewData data = _trigger->GetInteractionViewData();
+  if (!m_Trigger || !m_Trigger->Inited() || !Object().Active()) return;
+  InteractionViewData data = m_Trigger->GetInteractionViewData();
   if (!data.viewConfig) return Complain(*this, "Error Update Interaction Info!!! View Config is Null");
-  _textTitle->Show(data.GetTitleText());
-  _textTitle->SetColor(data.viewConfig->VisualColor());
-  _textDescription->Show(data.GetDescriptionText());
+  m_TextTitle->Show(data.GetTitleText());
+  m_TextTitle->SetColor(data.viewConfig->VisualColor());
+  m_TextDescription->Show(data.GetDescriptionText());
 }
 
 void GameplayEventsLocal::OnEnable() {

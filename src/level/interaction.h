@@ -86,19 +86,19 @@ class InteractionController : public engine::Component, public Drav::IInitializa
 
   void Initialize() override;
   bool IsInitialized() const override { return m_IsInitialized; }
-  bool IsInteractionActive() const { return _isInteractionActive; }
+  bool IsInteractionActive() const { return m_IsInteractionActive; }
   // Offers a prompt, unless one is offered already that doesn't give way to it.
   bool StartInteraction(const InteractionViewDataConfig& viewConfig, bool canInteract,
                         std::function<void(bool)> callbackInteract, bool givesWay = false);
-  bool HasRoom(bool givesWay = false) const { return !_isInteractionActive || (m_GivesWay && !givesWay); }
+  bool HasRoom(bool givesWay = false) const { return !m_IsInteractionActive || (m_GivesWay && !givesWay); }
   bool Offers(const InteractionViewDataConfig& viewConfig) const {
-    return _currentInteractionViewDataConfig == &viewConfig;
+    return m_CurrentInteractionViewDataConfig == &viewConfig;
   }
   void EndInteraction();
   void Interact(bool success);
   bool UpdateInteractionView();
   // One key has one prompt: first the pay of a job that is done, then what stands here, then help for the car.
-  bool IsKeyFree() const { return !_isInteractionActive && !IsKeyTaken(); }
+  bool IsKeyFree() const { return !m_IsInteractionActive && !IsKeyTaken(); }
 
  protected:
   void OnUpdate() override;
@@ -106,11 +106,11 @@ class InteractionController : public engine::Component, public Drav::IInitializa
  private:
   void SetActive(bool active);
   bool IsKeyTaken() const;
-  engine::Key _keyInteract = KeyOf(Drav::Control::Action);
-  engine::Ref<InteractionView> _interactionView;
-  const InteractionViewDataConfig* _currentInteractionViewDataConfig = nullptr;
-  std::function<void(bool)> _callbackInteract;
-  bool _isMobile = false, _isInteractionActive = false, m_IsInitialized = false;
+  engine::Key m_KeyInteract = KeyOf(Drav::Control::Action);
+  engine::Ref<InteractionView> m_InteractionView;
+  const InteractionViewDataConfig* m_CurrentInteractionViewDataConfig = nullptr;
+  std::function<void(bool)> m_CallbackInteract;
+  bool m_IsMobile = false, m_IsInteractionActive = false, m_IsInitialized = false;
   bool m_GivesWay = false;
 };
 
@@ -155,8 +155,8 @@ class InteractionTriggerInfo : public engine::Component {
  private:
   engine::Task<void> RefreshWhenReady();
 
-  engine::Ref<InteractionTrigger> _trigger;  // left out: the nearest one above
-  engine::Ref<engine::ui::Text> _textTitle, _textDescription;
+  engine::Ref<InteractionTrigger> m_Trigger;  // left out: the nearest one above
+  engine::Ref<engine::ui::Text> m_TextTitle, m_TextDescription;
   engine::Connections m_WhileEnabled;
 };
 

@@ -10,9 +10,9 @@ namespace Kelto::QuestSystem {
 using engine::LogError;
 
 DESCRIBE(QuestController) {
-  FIELD(_allSingleQuestConfigs).Optional();
-  FIELD(_allMultiQuestConfigs).Optional();
-  FIELD(_additionalDataConfig).Optional();
+  FIELD(m_AllSingleQuestConfigs).Optional();
+  FIELD(m_AllMultiQuestConfigs).Optional();
+  FIELD(m_AdditionalDataConfig).Optional();
   d.Order(-20);  // the other quest managers wait for it
 }
 DESCRIBE_AS(QuestController::Data, "QuestSaves") {
@@ -28,8 +28,8 @@ DESCRIBE(UnpaidReward) {
 
 void QuestController::Initialize() {
   m_IsInitialized = true;
-  if (_allSingleQuestConfigs) _allSingleQuestConfigs->FillIfEmpty();
-  if (_allMultiQuestConfigs) _allMultiQuestConfigs->FillIfEmpty();
+  if (m_AllSingleQuestConfigs) m_AllSingleQuestConfigs->FillIfEmpty();
+  if (m_AllMultiQuestConfigs) m_AllMultiQuestConfigs->FillIfEmpty();
   LoadData();
   Drav::GameData::OnFlush.Add(this, &QuestController::SaveWhatWaits);
   OnInitialized();
@@ -47,21 +47,21 @@ template <class Instance> void QuestController::InitLoaded(std::vector<std::shar
 void QuestController::LoadData() {
   Data data;
   if (!m_Document.Load(data)) return;
-  _singleQuestsInstance.clear();
-  _multiQuestsInstance.clear();
+  m_SingleQuestsInstance.clear();
+  m_MultiQuestsInstance.clear();
   for (const SavedQuest& quest : data.singleQuests)
-    _singleQuestsInstance.push_back(std::make_shared<SingleQuestInstance>(quest));
+    m_SingleQuestsInstance.push_back(std::make_shared<SingleQuestInstance>(quest));
   for (const SavedMultiQuest& quest : data.multiQuests)
-    _multiQuestsInstance.push_back(std::make_shared<MultiQuestInstance>(quest));
+    m_MultiQuestsInstance.push_back(std::make_shared<MultiQuestInstance>(quest));
   m_Unpaid = data.unpaid.value_or(std::vector<UnpaidReward>());  // the scene or the program ended before the payment
   PayOnceShown().Detach();
-  InitLoaded(_singleQuestsInstance);
-  InitLoaded(_multiQuestsInstance);
+  InitLoaded(m_SingleQuestsInstance);
+  InitLoaded(m_MultiQuestsInstance);
   SaveData(false);  // without what is gone
 
   const QuestUpdateResult everything{.hasValueChange = true, .hasStatusChange = true};
-  for (const auto& quest : std::vector(_singleQuestsInstance)) TrySendUpdateEvents(*quest, everything);
-  for (const auto& quest : std::vector(_multiQuestsInstance)) {
+  for (const auto& quest : std::vector(m_SingleQuestsInstance)) TrySendUpdateEvents(*quest, everything);
+  for (const auto& quest : std::vector(m_MultiQuestsInstance)) {
     TrySendUpdateEvents(*quest, everything);
     for (const auto& part : quest->SingleQuests()) TrySendUpdateEvents(*part, everything);
   }
@@ -70,27 +70,27 @@ void QuestController::LoadData() {
 
 void QuestController::SaveData(bool forceSaveSystem) {
   Data data;
-  for (const auto& quest : _singleQuestsInstance)
+  for (const auto& quest : m_SingleQuestsInstance)
     if (!quest->IsNull()) data.singleQuests.push_back(quest->Save());
-  for (const auto& quest : _multiQuestsInstance)
+  for (const auto& quest : m_MultiQuestsInstance)
     if (!quest->IsNull()) data.multiQuests.push_back(quest->Save());
   if (!m_Unpaid.empty()) data.unpaid = m_Unpaid;
   if (m_Document.Save(data)) {
-    _needSave = false;
+    m_NeedSave = false;
     if (forceSaveSystem) Drav::GameData::Current().ForceSave();
   }
   OnEndSaving();
 }
 
 void QuestController::SaveWhatWaits() {
-  if (_needSave) SaveData(false);
+  if (m_NeedSave) SaveData(false);
 }
 
 void QuestController::SendMessage(const QuestMessage& message) {
   if (message.type == QuestMessageType::None || !HasUsedMessageType(message.type)) return;
   QuestMessage copy = message;  // the sender may be gone before the last quest has heard of it
-  Deliver(_singleQuestsInstance, copy);
-  Deliver(_multiQuestsInstance, copy);
+  Deliver(m_SingleQuestsInstance, copy);
+  Deliver(m_MultiQuestsInstance, copy);
 }
 
 // Handlers create and remove quests meanwhile. Numbers rise along the list, so the walk always finds the next one.
@@ -106,7 +106,7 @@ template <class List> void QuestController::Deliver(List& quests, const QuestMes
     QuestUpdateResult result = quest->PerformMessage(message);
     if (result.hasValueChange || result.hasStatusChange) {
       TryAutoClaimRewardIfNeeded(quest.get());
-      _needSave = true;
+      m_NeedSave = true;
       statusChanged |= result.hasStatusChange;
     }
     TrySendUpdateEvents(*quest, result);
@@ -124,25 +124,25 @@ void QuestController::TrySendUpdateEvents(QuestInstance& instance, const QuestUp
   if (result.hasStatusChange || result.hasValueChange) {
     if (result.hasValueChange) OnQuestUpdateValue(instance);
     OnQuestUpdate(instance);
-    _questUpdateEventStorage._updateSubscribers.Call(instance.UniqueID(), instance, result);
+    m_QuestUpdateEventStorage._updateSubscribers.Call(instance.UniqueID(), instance, result);
   }
   for (const QuestSubResult& part : result.subResults) TrySendUpdateEvents(*part.Instance, part.Result);
 }
 
 void QuestController::UpdateUsedMessageTypes() {
   std::set<QuestMessageType> used;
-  for (const auto& quest : _singleQuestsInstance) quest->AddSupportedMessageTypes(used);
-  for (const auto& quest : _multiQuestsInstance) quest->AddSupportedMessageTypes(used);
-  if (used == _usedMessageTypes) return;
-  _usedMessageTypes = std::move(used);
-  OnUpdateUsedMessageTypes(_usedMessageTypes);
+  for (const auto& quest : m_SingleQuestsInstance) quest->AddSupportedMessageTypes(used);
+  for (const auto& quest : m_MultiQuestsInstance) quest->AddSupportedMessageTypes(used);
+  if (used == m_UsedMessageTypes) return;
+  m_UsedMessageTypes = std::move(used);
+  OnUpdateUsedMessageTypes(m_UsedMessageTypes);
 }
 
 void QuestController::SendLifecycle(QuestInstance& instance, QuestLifecycleType type) {
-  _questUpdateEventStorage._lifecycleSubscribers.Call(instance.UniqueID(), instance, type);
+  m_QuestUpdateEventStorage._lifecycleSubscribers.Call(instance.UniqueID(), instance, type);
   if (auto* multi = dynamic_cast<MultiQuestInstance*>(&instance))
     for (const auto& part : multi->SingleQuests())
-      _questUpdateEventStorage._lifecycleSubscribers.Call(part->UniqueID(), *part, type);
+      m_QuestUpdateEventStorage._lifecycleSubscribers.Call(part->UniqueID(), *part, type);
 }
 
 template <class Instance, class Config>
@@ -160,7 +160,7 @@ std::shared_ptr<Instance> QuestController::Create(std::vector<std::shared_ptr<In
   }
   quest->_number = ++m_LastNumber;
   quests.push_back(quest);
-  _needSave = true;
+  m_NeedSave = true;
   OnCreateQuest(*quest);
   SendLifecycle(*quest, QuestLifecycleType::Created);
   UpdateUsedMessageTypes();
@@ -178,7 +178,7 @@ std::shared_ptr<SingleQuestInstance> QuestController::CreateQuest(SingleQuestCon
     LogError("Error Create Single Quest!!! Quest is Part Of Multi!!! ID: {}", config->UniqueID());
     return nullptr;
   }
-  return Create(_singleQuestsInstance, config, source, needSave, "Single");
+  return Create(m_SingleQuestsInstance, config, source, needSave, "Single");
 }
 std::shared_ptr<MultiQuestInstance> QuestController::CreateQuest(MultiQuestConfig* config, const std::string& source,
                                                                  bool needSave) {
@@ -186,7 +186,7 @@ std::shared_ptr<MultiQuestInstance> QuestController::CreateQuest(MultiQuestConfi
     LogError("Error Create Multi Quest!!! Config is Null!!!");
     return nullptr;
   }
-  return Create(_multiQuestsInstance, config, source, needSave, "Multi");
+  return Create(m_MultiQuestsInstance, config, source, needSave, "Multi");
 }
 bool QuestController::CreateQuest(QuestConfig* config, const std::string& source, bool needSave) {
   if (!config) {
@@ -206,7 +206,7 @@ void QuestController::Remove(std::vector<std::shared_ptr<Instance>>& quests, con
   if (found == quests.end()) return;
   auto quest = *found;
   quests.erase(found);
-  _needSave = true;
+  m_NeedSave = true;
   OnRemoveQuest(*quest);
   SendLifecycle(*quest, QuestLifecycleType::Removed);
   UpdateUsedMessageTypes();
@@ -217,11 +217,11 @@ void QuestController::RemoveSingleQuest(SingleQuestConfig* config, bool needSave
   if (!config) return LogError("Error Remove Single Quest!!! Config is Null!!!");
   if (config->IsPartOfMulti())
     return LogError("Error Remove Single Quest!!! Quest Is Part Of Multi!!! ID: {}", config->UniqueID());
-  Remove(_singleQuestsInstance, *config, needSave);
+  Remove(m_SingleQuestsInstance, *config, needSave);
 }
 void QuestController::RemoveMultiQuest(MultiQuestConfig* config, bool needSave) {
   if (!config) return LogError("Error Remove Multi Quest!!! Config is Null!!!");
-  Remove(_multiQuestsInstance, *config, needSave);
+  Remove(m_MultiQuestsInstance, *config, needSave);
 }
 void QuestController::RemoveQuest(QuestConfig* config, bool needSave) {
   if (!config) return LogError("Error Remove Quest!!! Config is Null!!!");
@@ -240,10 +240,10 @@ void QuestController::RemoveAllQuestsBySource(const std::string& source) {
 }
 
 SingleQuestConfig* QuestController::FindSingleQuestConfig(const std::string& uniqueID) const {
-  return uniqueID.empty() || !_allSingleQuestConfigs ? nullptr : _allSingleQuestConfigs->Find(uniqueID);
+  return uniqueID.empty() || !m_AllSingleQuestConfigs ? nullptr : m_AllSingleQuestConfigs->Find(uniqueID);
 }
 MultiQuestConfig* QuestController::FindMultiQuestConfig(const std::string& uniqueID) const {
-  return uniqueID.empty() || !_allMultiQuestConfigs ? nullptr : _allMultiQuestConfigs->Find(uniqueID);
+  return uniqueID.empty() || !m_AllMultiQuestConfigs ? nullptr : m_AllMultiQuestConfigs->Find(uniqueID);
 }
 QuestConfig* QuestController::FindQuestConfig(const std::string& uniqueID) const {
   if (QuestConfig* single = FindSingleQuestConfig(uniqueID)) return single;
@@ -258,17 +258,17 @@ static Instance* FindById(const std::vector<std::shared_ptr<Instance>>& quests, 
   return nullptr;
 }
 SingleQuestInstance* QuestController::FindSingleQuestInstance(const std::string& uniqueID) const {
-  return FindById(_singleQuestsInstance, uniqueID);
+  return FindById(m_SingleQuestsInstance, uniqueID);
 }
 MultiQuestInstance* QuestController::FindMultiQuestInstance(const std::string& uniqueID) const {
-  return FindById(_multiQuestsInstance, uniqueID);
+  return FindById(m_MultiQuestsInstance, uniqueID);
 }
 QuestInstance* QuestController::FindAnyQuestInstance(const std::string& uniqueID,
                                                      MultiQuestInstance** ownerMulti) const {
   if (ownerMulti) *ownerMulti = nullptr;
   if (QuestInstance* single = FindSingleQuestInstance(uniqueID)) return single;
   if (QuestInstance* multi = FindMultiQuestInstance(uniqueID)) return multi;
-  for (const auto& multi : _multiQuestsInstance) {
+  for (const auto& multi : m_MultiQuestsInstance) {
     SingleQuestInstance* part = FindById(multi->SingleQuests(), uniqueID);
     if (!part) continue;
     if (ownerMulti) *ownerMulti = multi.get();
@@ -280,9 +280,9 @@ QuestInstance* QuestController::FindAnyQuestInstance(const std::string& uniqueID
 std::vector<std::shared_ptr<QuestInstance>> QuestController::FindAllQuestsBySource(const std::string& source) const {
   std::vector<std::shared_ptr<QuestInstance>> found;
   if (source.empty()) return found;
-  for (const auto& quest : _singleQuestsInstance)
+  for (const auto& quest : m_SingleQuestsInstance)
     if (quest->Source() == source) found.push_back(quest);
-  for (const auto& quest : _multiQuestsInstance)
+  for (const auto& quest : m_MultiQuestsInstance)
     if (quest->Source() == source) found.push_back(quest);
   return found;
 }
@@ -296,8 +296,8 @@ QuestInstance* QuestController::FindQuestWithHighestPriority(bool onlyActive, bo
     if (!best || config->Priority() > best->Config()->Priority()) best = &quest;
   };
   // Of equals the first one wins, and one with steps before a single one.
-  for (const auto& quest : _multiQuestsInstance) consider(*quest);
-  for (const auto& quest : _singleQuestsInstance) consider(*quest);
+  for (const auto& quest : m_MultiQuestsInstance) consider(*quest);
+  for (const auto& quest : m_SingleQuestsInstance) consider(*quest);
   return best;
 }
 

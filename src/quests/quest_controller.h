@@ -100,11 +100,11 @@ class QuestController : public engine::Component, public Drav::IInitializable {
 
   void Initialize() override;
   bool IsInitialized() const override { return m_IsInitialized; }
-  QuestAdditionalDataConfig* AdditionalData() const { return _additionalDataConfig.get(); }
+  QuestAdditionalDataConfig* AdditionalData() const { return m_AdditionalDataConfig.get(); }
 
   void SendMessage(const QuestMessage& message);  // dropped when no active quest listens to its type
-  const std::set<QuestMessageType>& UsedMessageTypes() const { return _usedMessageTypes; }
-  bool HasUsedMessageType(QuestMessageType type) const { return _usedMessageTypes.contains(type); }
+  const std::set<QuestMessageType>& UsedMessageTypes() const { return m_UsedMessageTypes; }
+  bool HasUsedMessageType(QuestMessageType type) const { return m_UsedMessageTypes.contains(type); }
 
   // Refusals are logged and give none.
   std::shared_ptr<SingleQuestInstance> CreateQuest(SingleQuestConfig* config, const std::string& source, bool needSave);
@@ -138,22 +138,22 @@ class QuestController : public engine::Component, public Drav::IInitializable {
   template <class C>
   void SubscribeQuestUpdate(const QuestConfig* quest, C* owner,
                             void (C::*method)(QuestInstance&, const QuestUpdateResult&)) {
-    _questUpdateEventStorage._updateSubscribers.Add(quest, owner, method);
+    m_QuestUpdateEventStorage._updateSubscribers.Add(quest, owner, method);
   }
   template <class C>
   void UnsubscribeQuestUpdate(const QuestConfig* quest, C* owner,
                               void (C::*method)(QuestInstance&, const QuestUpdateResult&)) {
-    _questUpdateEventStorage._updateSubscribers.Remove(quest, owner, method);
+    m_QuestUpdateEventStorage._updateSubscribers.Remove(quest, owner, method);
   }
   template <class C>
   void SubscribeQuestLifecycle(const QuestConfig* quest, C* owner,
                                void (C::*method)(QuestInstance&, QuestLifecycleType)) {
-    _questUpdateEventStorage._lifecycleSubscribers.Add(quest, owner, method);
+    m_QuestUpdateEventStorage._lifecycleSubscribers.Add(quest, owner, method);
   }
   template <class C>
   void UnsubscribeQuestLifecycle(const QuestConfig* quest, C* owner,
                                  void (C::*method)(QuestInstance&, QuestLifecycleType)) {
-    _questUpdateEventStorage._lifecycleSubscribers.Remove(quest, owner, method);
+    m_QuestUpdateEventStorage._lifecycleSubscribers.Remove(quest, owner, method);
   }
 
   bool CanClaimReward(const QuestConfig* config, bool* isClaimed = nullptr) const {
@@ -186,17 +186,17 @@ class QuestController : public engine::Component, public Drav::IInitializable {
   engine::Task<void> PayOnceShown();
   void SaveWhatWaits();
 
-  engine::Ref<ListSingleQuestConfigs> _allSingleQuestConfigs;
-  engine::Ref<ListMultiQuestConfigs> _allMultiQuestConfigs;
-  engine::Ref<QuestAdditionalDataConfig> _additionalDataConfig;
-  std::vector<std::shared_ptr<SingleQuestInstance>> _singleQuestsInstance;
-  std::vector<std::shared_ptr<MultiQuestInstance>> _multiQuestsInstance;
-  std::set<QuestMessageType> _usedMessageTypes;
-  QuestUpdateEventStorage _questUpdateEventStorage;
+  engine::Ref<ListSingleQuestConfigs> m_AllSingleQuestConfigs;
+  engine::Ref<ListMultiQuestConfigs> m_AllMultiQuestConfigs;
+  engine::Ref<QuestAdditionalDataConfig> m_AdditionalDataConfig;
+  std::vector<std::shared_ptr<SingleQuestInstance>> m_SingleQuestsInstance;
+  std::vector<std::shared_ptr<MultiQuestInstance>> m_MultiQuestsInstance;
+  std::set<QuestMessageType> m_UsedMessageTypes;
+  QuestUpdateEventStorage m_QuestUpdateEventStorage;
   std::vector<UnpaidReward> m_Unpaid;
   Drav::Data::SavedDocument<Data> m_Document{SAVE_KEY, "Quest Saves"};
   uint64_t m_LastNumber = 0;
-  bool _needSave = false, m_IsInitialized = false;
+  bool m_NeedSave = false, m_IsInitialized = false;
 };
 
 }  // namespace Kelto::QuestSystem

@@ -8,7 +8,7 @@ using engine::LogInfo;
 
 DESCRIBE(TemporaryQuestsConfig) { FIELDS(_uniqueID, _multiQuest, _autoTimeInterval); }
 DESCRIBE(ListTemporaryQuestsConfigs) { FIELD(_objects); }
-DESCRIBE(TemporaryQuestController) { FIELD(_allTemporaryQuestsConfings); }
+DESCRIBE(TemporaryQuestController) { FIELD(m_AllTemporaryQuestsConfings); }
 DESCRIBE_AS(TemporaryQuestController::TemporaryQuestsData, "TemporaryQuestsData") {
   FIELD(uniqueID).As("id");
   FIELD(createdTime).As("cT");
@@ -21,9 +21,9 @@ void TemporaryQuestController::Initialize() {
 }
 
 engine::Task<void> TemporaryQuestController::InitializeAsync() {
-  _controller = co_await Drav::Ready<QuestController>();
+  m_Controller = co_await Drav::Ready<QuestController>();
   co_await engine::Delay(0.1);
-  if (_allTemporaryQuestsConfings) _allTemporaryQuestsConfings->FillIfEmpty();
+  if (m_AllTemporaryQuestsConfings) m_AllTemporaryQuestsConfings->FillIfEmpty();
   m_IsInitialized = true;
   LoadData();
   OnInitialized();
@@ -39,22 +39,22 @@ void TemporaryQuestController::LoadData() {
   LogInfo("[TemporaryQuestController] Load: {}", SavedText());
   Data data;
   if (!m_Document.Load(data)) return;
-  _temporaryQuestsDatas = std::move(data.datas);
+  m_TemporaryQuests = std::move(data.datas);
   CheckValidTemporaryQuestsDatas();
   UpdateTimeDatas();
 }
 void TemporaryQuestController::SaveData() {
   if (!m_IsInitialized) return engine::LogError("Error Save - Temporary Quests Saves!!! Is not Inited!!!");
-  if (m_Document.Save({_temporaryQuestsDatas})) LogInfo("[TemporaryQuestController] Save: {}", SavedText());
+  if (m_Document.Save({m_TemporaryQuests})) LogInfo("[TemporaryQuestController] Save: {}", SavedText());
 }
 
 TemporaryQuestsConfig* TemporaryQuestController::FindConfig(const std::string& uniqueID) const {
-  return uniqueID.empty() || !_allTemporaryQuestsConfings ? nullptr : _allTemporaryQuestsConfings->Find(uniqueID);
+  return uniqueID.empty() || !m_AllTemporaryQuestsConfings ? nullptr : m_AllTemporaryQuestsConfings->Find(uniqueID);
 }
 const TemporaryQuestController::TemporaryQuestsData* TemporaryQuestController::FindTemporaryData(
     const std::string& uniqueID) const {
   if (!uniqueID.empty())
-    for (const TemporaryQuestsData& data : _temporaryQuestsDatas)
+    for (const TemporaryQuestsData& data : m_TemporaryQuests)
       if (data.uniqueID == uniqueID) return &data;
   return nullptr;
 }
@@ -75,55 +75,56 @@ bool TemporaryQuestController::CheckValidTemporaryQuestsData(const TemporaryQues
       "[TemporaryQuestController] CheckValidTemporaryQuestsData: {} - Valid: {}; CurrentTime: {}; "
       "EndTime: {}; Created Time: {}",
       data.uniqueID, inTime ? "True" : "False", now, end, data.createdTime);
-  if (inTime && _controller && !_controller->FindAllQuestsBySource(data.uniqueID).empty()) return true;
+  if (inTime && m_Controller && !m_Controller->FindAllQuestsBySource(data.uniqueID).empty()) return true;
   RemoveTemporaryQuests(data.uniqueID);
   OnRemoveTemporaryQuests();
   return false;
 }
 bool TemporaryQuestController::CheckValidTemporaryQuestsDatas() {
-  size_t before = _temporaryQuestsDatas.size();
+  size_t before = m_TemporaryQuests.size();
   for (size_t i = before; i-- > 0;) {
-    TemporaryQuestsData data = _temporaryQuestsDatas[i];
-    if (!CheckValidTemporaryQuestsData(data)) _temporaryQuestsDatas.erase(_temporaryQuestsDatas.begin() + long(i));
+    TemporaryQuestsData data = m_TemporaryQuests[i];
+    if (!CheckValidTemporaryQuestsData(data)) m_TemporaryQuests.erase(m_TemporaryQuests.begin() + long(i));
   }
-  if (_temporaryQuestsDatas.size() == before) return false;
+  if (m_TemporaryQuests.size() == before) return false;
   SaveData();
   return true;
 }
 
 void TemporaryQuestController::TryCreateTemporaryQuests() {
   CheckValidTemporaryQuestsDatas();
-  if (!_allTemporaryQuestsConfings) return;
+  if (!m_AllTemporaryQuestsConfings) return;
   bool created = false;
-  _allTemporaryQuestsConfings->ForEach(
+  m_AllTemporaryQuestsConfings->ForEach(
       [&](TemporaryQuestsConfig& config) { created |= TryCreateTemporaryQuest(&config, false); });
   if (created) SaveData();
 }
 
 bool TemporaryQuestController::TryCreateTemporaryQuest(TemporaryQuestsConfig* config, bool needSave) {
-  if (!config || FindTemporaryData(config) || !config->MultiQuest() || !_controller) return false;
+  if (!config || FindTemporaryData(config) || !config->MultiQuest() || !m_Controller) return false;
   int64_t now = Drav::ServerClock::Timestamp();
   int64_t end = config->AutoInterval().GetTimeNextPoint(now);
   if (end <= 0) return false;
   RemoveTemporaryQuests(config->UniqueID());
-  _controller->CreateQuest(config->MultiQuest(), config->UniqueID(), true);
-  _temporaryQuestsDatas.push_back({config->UniqueID(), now, end - now});
+  m_Controller->CreateQuest(config->MultiQuest(), config->UniqueID(), true);
+  m_TemporaryQuests.push_back({config->UniqueID(), now, end - now});
   OnCreateTemporaryQuests();
   if (needSave) SaveData();
   return true;
 }
 
 void TemporaryQuestController::RemoveTemporaryQuests(const std::string& uniqueID) {
-  if (!_controller) return;
-  for (const auto& quest : _controller->FindAllQuestsBySource(uniqueID)) _controller->TryClaimReward(quest.get(), true);
-  _controller->RemoveAllQuestsBySource(uniqueID);
+  if (!m_Controller) return;
+  for (const auto& quest : m_Controller->FindAllQuestsBySource(uniqueID))
+    m_Controller->TryClaimReward(quest.get(), true);
+  m_Controller->RemoveAllQuestsBySource(uniqueID);
 }
 
 void TemporaryQuestController::OnUpdate() {
   if (!m_IsInitialized || !m_Ticker.Tick(engine::loop.Time.UnscaledDelta)) return;
   bool over = DecreaseTimeDatas(1);
-  if (over || ++_tempSecondsForUpdateTime > 59) {  // the countdown runs by itself; now and then it asks the clock
-    _tempSecondsForUpdateTime = 0;
+  if (over || ++m_TempSecondsForUpdateTime > 59) {  // the countdown runs by itself; now and then it asks the clock
+    m_TempSecondsForUpdateTime = 0;
     over = UpdateTimeDatas();
     SaveData();
     if (over) TryCreateTemporaryQuests();
@@ -133,8 +134,8 @@ void TemporaryQuestController::OnUpdate() {
 
 bool TemporaryQuestController::DecreaseTimeDatas(int64_t seconds) {
   bool over = false;
-  for (size_t i = 0; i < _temporaryQuestsDatas.size(); ++i) {
-    TemporaryQuestsData& data = _temporaryQuestsDatas[i];
+  for (size_t i = 0; i < m_TemporaryQuests.size(); ++i) {
+    TemporaryQuestsData& data = m_TemporaryQuests[i];
     over |= data.remainedTime - seconds < 1;
     data.remainedTime = std::max<int64_t>(data.remainedTime - seconds, 0);
     OnUpdateQuestTime(std::string(data.uniqueID), data.remainedTime);
@@ -144,7 +145,7 @@ bool TemporaryQuestController::DecreaseTimeDatas(int64_t seconds) {
 bool TemporaryQuestController::UpdateTimeDatas() {
   bool over = false;
   int64_t now = Drav::ServerClock::Timestamp();
-  for (TemporaryQuestsData& data : _temporaryQuestsDatas) {
+  for (TemporaryQuestsData& data : m_TemporaryQuests) {
     TemporaryQuestsConfig* config = FindConfig(data.uniqueID);
     if (!config) continue;
     int64_t left = config->AutoInterval().GetTimeNextPoint(data.createdTime) - now;

@@ -67,12 +67,12 @@ class TemporaryQuestController : public engine::Component, public Drav::IInitial
 
  private:
   engine::Task<void> InitializeAsync();
-  engine::Ref<ListTemporaryQuestsConfigs> _allTemporaryQuestsConfings;
-  engine::Ref<QuestController> _controller;
-  std::vector<TemporaryQuestsData> _temporaryQuestsDatas;
+  engine::Ref<ListTemporaryQuestsConfigs> m_AllTemporaryQuestsConfings;
+  engine::Ref<QuestController> m_Controller;
+  std::vector<TemporaryQuestsData> m_TemporaryQuests;
   Drav::Data::SavedDocument<Data> m_Document{SAVE_KEY, "Temporary Quests Saves"};
   Drav::SecondTicker m_Ticker;
-  int _tempSecondsForUpdateTime = 0;
+  int m_TempSecondsForUpdateTime = 0;
   bool m_IsInitialized = false;
 };
 

@@ -15,7 +15,7 @@ DESCRIBE(Purrline) {
   FIELDS(m_Engine, volume, m_Channel, destroyAudioSources, gasPedalValueSetting, gasPedalSimSpeed, maxRPMLimit,
          pitchMultiplier, optimisationLevel, dopplerLevel, spatialBlend, audioRolloffMode, minDistance, maxDistance,
          useRPMLimit, enableReverseGear, carMaxSpeedReverse, engineShakeSetting, shakeLenghtSetting, shakeLength,
-         shakeVolumeChange, randomChance, _endRange);
+         shakeVolumeChange, randomChance, m_EndRange);
   FIELDS(idleClipContainer, lowOnClipContainer, lowOffClipContainer, medOnClipContainer, medOffClipContainer,
          highOnClipContainer, highOffClipContainer, maxRPMClipContainer, reversingClipContainer, idleVolCurve,
          idlePitchCurve, lowVolCurve, lowPitchCurve, medVolCurve, medPitchCurve, highVolCurve, highPitchCurve,
@@ -111,8 +111,8 @@ void Purrline::OnStart() {
 
 void Purrline::UpdateStartRange() {
   shakeVolumeChangeDetect = shakeVolumeChange;
-  _oscillateRange = (_endRange - (1 - shakeVolumeChange)) * 0.5f;
-  _oscillateOffset = (1 - shakeVolumeChange) + _oscillateRange;
+  m_OscillateRange = (m_EndRange - (1 - shakeVolumeChange)) * 0.5f;
+  m_OscillateOffset = (1 - shakeVolumeChange) + m_OscillateRange;
 }
 
 void Purrline::StopSource(AudioSourceWrapper* source) {
@@ -170,8 +170,8 @@ void Purrline::Oscillate() {
   auto rate = [&] {
     return shakeLenghtSetting == ShakeLenghtType::Fix ? shakeLength : float(engine::random.Range(10, 100));
   };
-  gasPedalValue = _oscillateOffset + _oscillateRange * std::sin(time * rate() * clipsValue);
-  clipsValue2 = revs + std::sin(time * rate()) * _oscillateRange / 10;
+  gasPedalValue = m_OscillateOffset + m_OscillateRange * std::sin(time * rate() * clipsValue);
+  clipsValue2 = revs + std::sin(time * rate()) * m_OscillateRange / 10;
 }
 
 void Purrline::FollowThrottle() {

@@ -16,8 +16,8 @@ DESCRIBE(VehicleSFX) {
   FIELDS(LowSuspensionForce, MediumSuspensionForce, HighSuspensionForce, MinTimeBetweenSuspensionSounds, GroundSounds,
          MinTimeBetweenCollisions, DefaultMagnitudeDivider, CollisionEvents, FrictionEvents, PlayFrictionTime,
          m_Channel);
-  FIELDS(_lowSuspensionClip, _mediumSuspensionClip, _highSuspensionClip, _defaultCollisionClip, _defaultFrictionClip,
-         _easyShardsClip, _mediumShardsClip, _hardShardsClip);
+  FIELDS(m_LowSuspensionClip, m_MediumSuspensionClip, m_HighSuspensionClip, m_DefaultCollisionClip,
+         m_DefaultFrictionClip, m_EasyShardsClip, m_MediumShardsClip, m_HardShardsClip);
   FIELDS(WheelsEffectSourceRef, FrictionEffectSourceRef, OtherEffectsSource, OtherEffectsSource3d);
 }
 DESCRIBE(CarSFX) {
@@ -110,7 +110,7 @@ void VehicleSFX::UpdateWheels() {
 
 void VehicleSFX::OnPhysicsStep() {
   if (!m_Vehicle || loop.Time.Game - m_LevelStart < 0.5) return;
-  const AudioClipContainer* clips[] = {&_lowSuspensionClip, &_mediumSuspensionClip, &_highSuspensionClip};
+  const AudioClipContainer* clips[] = {&m_LowSuspensionClip, &m_MediumSuspensionClip, &m_HighSuspensionClip};
   float thresholds[] = {LowSuspensionForce, MediumSuspensionForce, HighSuspensionForce};
   float force = 0;
   for (auto& wheel : m_Vehicle->Wheels)
@@ -142,7 +142,7 @@ void VehicleSFX::OnCollision(const Collision& collision) {
   const ColissionEvent* event = FindCollisionSound(CollisionEvents, collision.Other->Object().Layer, strength);
   float divider =
       event && std::isfinite(event->MaxMagnitudeCollision) ? event->MaxMagnitudeCollision : DefaultMagnitudeDivider;
-  PlayOnce(event ? event->audioClip : _defaultCollisionClip, Clamp01(strength / std::clamp(divider, 0.1f, 40.f)));
+  PlayOnce(event ? event->audioClip : m_DefaultCollisionClip, Clamp01(strength / std::clamp(divider, 0.1f, 40.f)));
 }
 
 void VehicleSFX::OnCollisionStay(const Collision& collision) {
@@ -154,7 +154,7 @@ void VehicleSFX::OnCollisionStay(const Collision& collision) {
 void VehicleSFX::PlayFrictionSound(const Collision& collision) {
   const ColissionEvent* event =
       FindCollisionSound(FrictionEvents, collision.Other->Object().Layer, Length(collision.RelativeVelocity));
-  const AudioClipContainer& clip = event ? event->audioClip : _defaultFrictionClip;
+  const AudioClipContainer& clip = event ? event->audioClip : m_DefaultFrictionClip;
   if (clip.IsNull()) return;
   auto found =
       std::find_if(FrictionSounds.begin(), FrictionSounds.end(), [&](auto& data) { return data.Clip == clip; });
@@ -187,9 +187,9 @@ void VehicleSFX::PlayGlassShards(GlassShardsType type, const Vec3&) {
   double& last = m_ShardTimes[int(type) & 3];
   if (last >= 0 && loop.Time.Real - last <= 0.5) return;
   last = loop.Time.Real;
-  PlayOnce(type == GlassShardsType::Easy     ? _easyShardsClip
-           : type == GlassShardsType::Medium ? _mediumShardsClip
-                                             : _hardShardsClip);
+  PlayOnce(type == GlassShardsType::Easy     ? m_EasyShardsClip
+           : type == GlassShardsType::Medium ? m_MediumShardsClip
+                                             : m_HardShardsClip);
 }
 
 // The player may take the car over in the frame in which its sounds were placed, before they have started.

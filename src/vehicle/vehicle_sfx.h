@@ -57,8 +57,8 @@ class VehicleSFX : public engine::Component, public IVehicleSounds {
   std::vector<ColissionEvent> CollisionEvents, FrictionEvents;
   float PlayFrictionTime = 0.5f;
   Drav::AudioChannel m_Channel = Drav::AudioChannel::Default;
-  AudioClipContainer _lowSuspensionClip, _mediumSuspensionClip, _highSuspensionClip, _defaultCollisionClip,
-      _defaultFrictionClip, _easyShardsClip, _mediumShardsClip, _hardShardsClip;
+  AudioClipContainer m_LowSuspensionClip, m_MediumSuspensionClip, m_HighSuspensionClip, m_DefaultCollisionClip,
+      m_DefaultFrictionClip, m_EasyShardsClip, m_MediumShardsClip, m_HardShardsClip;
 
   void PlayGlassShards(GlassShardsType type, const engine::Vec3& position) override;
   void AddStudioListiner() override;

@@ -63,17 +63,17 @@ DESCRIBE(UIPositioningElementApplier) {}
 DESCRIBE(UIPositioningElementEditor) { FIELDS(_setSavedPositionAfterEvent, _instantUnpin, _timeUnpin, _scaleUnpin); }
 DESCRIBE(UIPositioningElementBlocker) { d.Needs<engine::ui::RectTransform>(); }
 DESCRIBE(UIPositioningMobileSettingsPanel) {
-  FIELDS(_panel, m_Buttons, m_SteeringWheel, m_Accelerometer);
+  FIELDS(m_Panel, m_Buttons, m_SteeringWheel, m_Accelerometer);
   METHOD(ResetLayout);
 }
 
 void UIPositioningDataManager::Initialize() {
   LoadData();
-  _isMobile = Kiv::GameSettings::IsMobilePlatform();
+  m_IsMobile = Kiv::GameSettings::IsMobilePlatform();
   m_IsInitialized = true;
 }
 std::string UIPositioningDataManager::ModifyID(const std::string& id) const {
-  return (_isMobile ? PLATFORM_MOBILE_PREFIX : PLATFORM_PC_PREFIX) + id;
+  return (m_IsMobile ? PLATFORM_MOBILE_PREFIX : PLATFORM_PC_PREFIX) + id;
 }
 bool UIPositioningDataManager::TryGetPositioningData(const std::string& id, UIPositioningData& data) const {
   auto found = std::ranges::find(_datas, ModifyID(id), &UIPositioningData::uniqueID);
@@ -121,10 +121,10 @@ void UIPositioningDataManager::SaveData() const {
 
 void UIPositioningDataManager::RegisterBlocker(UIPositioningElementBlocker& blocker) {
   UnregisterBlocker(blocker);
-  _registeredBlockers.push_back(blocker);
+  m_RegisteredBlockers.push_back(blocker);
 }
 void UIPositioningDataManager::UnregisterBlocker(UIPositioningElementBlocker& blocker) {
-  std::erase_if(_registeredBlockers, [&](auto& known) { return !known || known == &blocker; });
+  std::erase_if(m_RegisteredBlockers, [&](auto& known) { return !known || known == &blocker; });
 }
 
 void UIPositioningElementBase::OnStart() { Initialize().Detach(); }
@@ -344,10 +344,10 @@ Drav::UI::BasePanel& UIPositioningMobileSettingsPanel::Open() {
   m_Buttons->SetActive(steering == 0);
   m_SteeringWheel->SetActive(steering == 1);
   m_Accelerometer->SetActive(steering == 2);
-  _panel->SetActive(true);
+  m_Panel->SetActive(true);
   return *this;
 }
-void UIPositioningMobileSettingsPanel::Close() { _panel->SetActive(false); }
+void UIPositioningMobileSettingsPanel::Close() { m_Panel->SetActive(false); }
 void UIPositioningMobileSettingsPanel::ResetLayout() {
   auto* manager = EntryPoint::Get<UIPositioningDataManager>();
   if (!manager) return;

@@ -58,12 +58,12 @@ class UIPositioningDataManager : public engine::Component, public Drav::IInitial
 
   void RegisterBlocker(UIPositioningElementBlocker& blocker);
   void UnregisterBlocker(UIPositioningElementBlocker& blocker);
-  const std::vector<engine::Ref<UIPositioningElementBlocker>>& GetBlockers() const { return _registeredBlockers; }
+  const std::vector<engine::Ref<UIPositioningElementBlocker>>& GetBlockers() const { return m_RegisteredBlockers; }
 
  private:
   std::vector<UIPositioningData> _datas;
-  std::vector<engine::Ref<UIPositioningElementBlocker>> _registeredBlockers;
-  bool _isMobile = false, m_IsInitialized = false;
+  std::vector<engine::Ref<UIPositioningElementBlocker>> m_RegisteredBlockers;
+  bool m_IsMobile = false, m_IsInitialized = false;
 };
 
 class UIPositioningElementBase : public engine::Component {
@@ -152,13 +152,13 @@ class UIPositioningElementBlocker : public engine::Component {
 class UIPositioningMobileSettingsPanel : public Drav::UI::BasePanel {
   CLASS(UIPositioningMobileSettingsPanel, BasePanel)
  public:
-  bool IsOpen() const override { return _panel && _panel->ActiveSelf(); }
+  bool IsOpen() const override { return m_Panel && m_Panel->ActiveSelf(); }
   BasePanel& Open() override;
   void Close() override;
   void ResetLayout();
 
  private:
-  engine::Ref<engine::SceneObject> _panel;
+  engine::Ref<engine::SceneObject> m_Panel;
   engine::Ref<engine::SceneObject> m_Buttons, m_SteeringWheel, m_Accelerometer;  // the one in use is shown
 };
 

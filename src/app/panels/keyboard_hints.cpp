@@ -15,7 +15,7 @@ DESCRIBE(KeyboardHintUI) {
 }
 
 void KeyboardHintsController::Initialize() {
-  _showKeyboardHints = GetSavedShowKeyboardHints();
+  m_ShowKeyboardHints = GetSavedShowKeyboardHints();
   m_IsInitialized = true;
   OnShowKeyboardHintsChanged(CanShowKeyboardHints());
 }
@@ -23,10 +23,10 @@ bool KeyboardHintsController::GetSavedShowKeyboardHints() const {
   return GameData::Current().GetBool(SAVE_SHOW_KEYBOARD_HINTS, DEFAULT_SHOW_KEYBOARD_HINTS);
 }
 bool KeyboardHintsController::CanShowKeyboardHints() const {
-  return !Kiv::GameSettings::IsMobilePlatform() && _showKeyboardHints;
+  return !Kiv::GameSettings::IsMobilePlatform() && m_ShowKeyboardHints;
 }
 void KeyboardHintsController::SetShowKeyboardHints(bool show) {
-  _showKeyboardHints = show;
+  m_ShowKeyboardHints = show;
   GameData::Current().SetBool(SAVE_SHOW_KEYBOARD_HINTS, show);
   OnShowKeyboardHintsChanged(CanShowKeyboardHints());
 }

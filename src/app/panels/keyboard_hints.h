@@ -16,12 +16,12 @@ class KeyboardHintsController : public engine::Component, public Drav::IInitiali
   void Initialize() override;
   bool IsInitialized() const override { return m_IsInitialized; }
   bool GetSavedShowKeyboardHints() const;
-  bool GetShowKeyboardHints() const { return _showKeyboardHints; }  // the player's choice
+  bool GetShowKeyboardHints() const { return m_ShowKeyboardHints; }  // the player's choice
   bool CanShowKeyboardHints() const;
   void SetShowKeyboardHints(bool show);
 
  private:
-  bool _showKeyboardHints = true, m_IsInitialized = false;
+  bool m_ShowKeyboardHints = true, m_IsInitialized = false;
 };
 
 class KeyboardHintUI : public engine::Component {

@@ -90,13 +90,13 @@ class GarageCountBridge : public EventBridge {
  public:
   void Initialize(EventBridgeController& controller) override {
     EventBridge::Initialize(controller);
-    LoadCatalogue(_ctsInit.Token()).Detach();
+    LoadCatalogue(m_CtsInit.Token()).Detach();
     _subscriptions += controller.QuestController()->OnQuestUpdateStatus.Add(
         this, [this](QuestSystem::QuestInstance&) { CountSoon(); });
   }
   void Dispose() override {
     EventBridge::Dispose();
-    _ctsInit.Cancel();
+    m_CtsInit.Cancel();
   }
 
  protected:
@@ -104,7 +104,7 @@ class GarageCountBridge : public EventBridge {
     if (_vehicleResourceContainer) Count(_vehicleResourceContainer->GetPurchasedVehicleConfigs());
   }
   void CountSoon() {
-    if (!std::exchange(m_IsDue, true)) RecountSoon(_ctsInit.Token()).Detach();
+    if (!std::exchange(m_IsDue, true)) RecountSoon(m_CtsInit.Token()).Detach();
   }
   virtual void Count(const std::vector<VehicleCofiguraton*>& owned) = 0;
 
@@ -120,7 +120,7 @@ class GarageCountBridge : public EventBridge {
     Recount();
   }
   engine::Ref<VehicleResourceContainer> _vehicleResourceContainer;
-  engine::CancelSource _ctsInit;
+  engine::CancelSource m_CtsInit;
   bool m_IsDue = false;
 };
 

@@ -26,8 +26,8 @@ DESCRIBE_AS(ShopItemGroupRefreshing::SaveData, "ShopItemGroupRefreshing.SaveData
   FIELD(regenerateTime).As("rT");
 }
 DESCRIBE(ShopItemGroupRefreshing) {
-  FIELDS(_needGeneratedItems, _shuffle, _optionalChanceBundles, _generalBundle, _needRegenerateIfDifferentQuantity,
-         _autoRegenerationEnabled, _regenerationInterval, _canRegenerateViaRewardAD, _rewardID);
+  FIELDS(m_NeedGeneratedItems, m_Shuffle, m_OptionalChanceBundles, m_GeneralBundle, m_NeedRegenerateIfDifferentQuantity,
+         m_AutoRegenerationEnabled, m_RegenerationInterval, m_CanRegenerateViaRewardAD, m_RewardID);
 }
 
 void ShopItemGroup::Init(ShopManager& manager) { InitEntity(manager, {&_availability}); }
@@ -77,22 +77,22 @@ ShopItem* ShopItemGroupSpecialOffer::GetRandomShopItemForPopup(const std::vector
 
 void ShopItemGroupRefreshing::Init(ShopManager& manager) {
   ShopItemGroup::Init(manager);
-  _availableShopItems.clear();
+  m_AvailableShopItems.clear();
   m_State = {};
 }
 std::vector<ShopItem*> ShopItemGroupRefreshing::GetAvailableShopItems() {
   if (TryRegenerateAvailableShopItems() && _shopManager) _shopManager->SaveData();
-  return _availableShopItems;
+  return m_AvailableShopItems;
 }
 
 bool ShopItemGroupRefreshing::IsNewSelectionDue() {
-  std::erase_if(_availableShopItems, [](ShopItem* item) { return !item->CanDisplay(); });
+  std::erase_if(m_AvailableShopItems, [](ShopItem* item) { return !item->CanDisplay(); });
   const int64_t due = m_State.regenerateTime;
   const bool canBe = due > 0 && due <= RegenerateTime() + Drav::ServerClock::Tolerance;
-  if (_autoRegenerationEnabled && (!canBe || (_shopManager && due < _shopManager->CurrentUnixTime()))) return true;
-  return _availableShopItems.empty() || _needGeneratedItems != m_State.lastNeedQuantityGenerateShopItems ||
-         (_needRegenerateIfDifferentQuantity &&
-          int(_availableShopItems.size()) != m_State.lastQuantityGeneratedShopItems);
+  if (m_AutoRegenerationEnabled && (!canBe || (_shopManager && due < _shopManager->CurrentUnixTime()))) return true;
+  return m_AvailableShopItems.empty() || m_NeedGeneratedItems != m_State.lastNeedQuantityGenerateShopItems ||
+         (m_NeedRegenerateIfDifferentQuantity &&
+          int(m_AvailableShopItems.size()) != m_State.lastQuantityGeneratedShopItems);
 }
 bool ShopItemGroupRefreshing::TryRegenerateAvailableShopItems() {
   if (!IsNewSelectionDue()) return false;
@@ -100,31 +100,31 @@ bool ShopItemGroupRefreshing::TryRegenerateAvailableShopItems() {
   return true;
 }
 void ShopItemGroupRefreshing::Regenerate() {
-  _availableShopItems = Draw();
-  m_State.lastNeedQuantityGenerateShopItems = _needGeneratedItems;
-  m_State.lastQuantityGeneratedShopItems = int(_availableShopItems.size());
+  m_AvailableShopItems = Draw();
+  m_State.lastNeedQuantityGenerateShopItems = m_NeedGeneratedItems;
+  m_State.lastQuantityGeneratedShopItems = int(m_AvailableShopItems.size());
   m_State.regenerateTime = RegenerateTime();
   m_State.stringsAvailableShopItems.clear();
-  for (ShopItem* item : _availableShopItems) {
+  for (ShopItem* item : m_AvailableShopItems) {
     item->Limitations().ResetLimitsFromGroup();
     m_State.stringsAvailableShopItems.push_back(item->UniqueID());
   }
 }
 int64_t ShopItemGroupRefreshing::RegenerateTime() const {
-  return _autoRegenerationEnabled ? _regenerationInterval.GetTimeNextPoint(Drav::ServerClock::Timestamp()) : 0;
+  return m_AutoRegenerationEnabled ? m_RegenerationInterval.GetTimeNextPoint(Drav::ServerClock::Timestamp()) : 0;
 }
 std::string ShopItemGroupRefreshing::TotalRewardID() const {
-  if (!_canRegenerateViaRewardAD) return "";
-  return _rewardID.empty() ? "REGENERATE_GROUP_REFRESHING" : _rewardID;
+  if (!m_CanRegenerateViaRewardAD) return "";
+  return m_RewardID.empty() ? "REGENERATE_GROUP_REFRESHING" : m_RewardID;
 }
 void ShopItemGroupRefreshing::RestoreAdditionalData(const ShopRecord& record) {
   auto* data = record.As<SaveData>();
   if (!data) return;
   m_State = *data;
-  _availableShopItems.clear();
+  m_AvailableShopItems.clear();
   for (const std::string& id : m_State.stringsAvailableShopItems)
     if (ShopItem* item = _shopManager ? _shopManager->FindShopItemByID(id) : nullptr)
-      _availableShopItems.push_back(item);
+      m_AvailableShopItems.push_back(item);
     else
       engine::LogInfo("Error Convert String ({}) to Shop Item!!! Is not founded!!!", id);
   TryRegenerateAvailableShopItems();
@@ -166,17 +166,17 @@ void ShopItemGroupRefreshing::AddOptional(const OptionalBundleChance& optional, 
   }
 }
 void ShopItemGroupRefreshing::AddGeneral(int count, Items& chosen) const {
-  Candidates candidates = CandidatesOf(_generalBundle, chosen);
+  Candidates candidates = CandidatesOf(m_GeneralBundle, chosen);
   size_t full = chosen.size() + size_t(count);
   for (int attempt = 0; attempt < 5 * count && chosen.size() < full && !candidates.empty(); ++attempt)
     if (ShopItem* item = DrawOne(candidates)) chosen.push_back(item);
 }
 ShopItemGroupRefreshing::Items ShopItemGroupRefreshing::Draw() const {
   Items chosen;
-  for (const OptionalBundleChance& optional : _optionalChanceBundles) AddOptional(optional, chosen);
-  int missing = _needGeneratedItems - int(chosen.size());
-  if (missing > 0 && !_generalBundle.shopItems.empty()) AddGeneral(missing, chosen);
-  if (_shuffle) engine::random.Shuffle(chosen);
+  for (const OptionalBundleChance& optional : m_OptionalChanceBundles) AddOptional(optional, chosen);
+  int missing = m_NeedGeneratedItems - int(chosen.size());
+  if (missing > 0 && !m_GeneralBundle.shopItems.empty()) AddGeneral(missing, chosen);
+  if (m_Shuffle) engine::random.Shuffle(chosen);
   return chosen;
 }
 

@@ -8,8 +8,8 @@
 namespace Kelto::ShopSystem {
 
 DESCRIBE(ShopItemGroupUI) {
-  FIELDS(_parentShopItems, _scenodesCanPurchaseAny, _scenodesCantPurchaseAny);
-  FIELD(_panelLackShopItems).Optional();
+  FIELDS(m_ParentShopItems, m_ScenodesCanPurchaseAny, m_ScenodesCantPurchaseAny);
+  FIELD(m_PanelLackShopItems).Optional();
   FIELD(m_TextName).Optional();
 }
 DESCRIBE(ShopItemGroupRefreshingUI) {
@@ -19,60 +19,60 @@ DESCRIBE(ShopItemGroupRefreshingUI) {
 DESCRIBE(ShopNotificationCanPurchase) { FIELDS(_notification, _shopItems); }
 
 bool ShopItemGroupUI::Display(ShopManager& shopManager, ShopItemGroup* group) {
-  _shopManager = &shopManager;
-  _displayedGroup = group;
+  m_ShopManager = &shopManager;
+  m_DisplayedGroup = group;
   SubscribeEvents();
   return Display();
 }
 void ShopItemGroupUI::SubscribeEvents() {
   m_WhileEnabled.Clear();
-  if (!_shopManager || !Running()) return;
-  m_WhileEnabled += _shopManager->OnAnyPurchase.Add(this, [this] { Display(); });
-  m_WhileEnabled += _shopManager->OnForceUpdateShopItemUI.Add(this, [this](ShopItem&) { Display(); });
+  if (!m_ShopManager || !Running()) return;
+  m_WhileEnabled += m_ShopManager->OnAnyPurchase.Add(this, [this] { Display(); });
+  m_WhileEnabled += m_ShopManager->OnForceUpdateShopItemUI.Add(this, [this](ShopItem&) { Display(); });
   m_WhileEnabled += ShopManager::OnTimePassed.Add(this, &ShopItemGroupUI::DropWhatRanOut);
 }
 
 bool ShopItemGroupUI::Display() {
-  if (!_displayedGroup) engine::LogError("Error Display Shop Item Group UI!!! ShopItemGroup is Null!!!");
-  Display(_displayedGroup && _shopManager ? _displayedGroup->GetAvailableShopItems() : std::vector<ShopItem*>());
-  bool any = !_displayedShopItemsUI.empty();
-  if (m_TextName && _displayedGroup) m_TextName->Show(_displayedGroup->Name());
-  if (_panelLackShopItems) _panelLackShopItems->SetActive(!any);
+  if (!m_DisplayedGroup) engine::LogError("Error Display Shop Item Group UI!!! ShopItemGroup is Null!!!");
+  Display(m_DisplayedGroup && m_ShopManager ? m_DisplayedGroup->GetAvailableShopItems() : std::vector<ShopItem*>());
+  bool any = !m_DisplayedShopItemsUI.empty();
+  if (m_TextName && m_DisplayedGroup) m_TextName->Show(m_DisplayedGroup->Name());
+  if (m_PanelLackShopItems) m_PanelLackShopItems->SetActive(!any);
   OnDisplay(any);
   OnDisplayEmpty();
   bool canPurchase = AnyItemCanPurchase();
-  Utils::CollectionHelper::SetActive(_scenodesCanPurchaseAny, canPurchase);
-  Utils::CollectionHelper::SetActive(_scenodesCantPurchaseAny, !canPurchase);
+  Utils::CollectionHelper::SetActive(m_ScenodesCanPurchaseAny, canPurchase);
+  Utils::CollectionHelper::SetActive(m_ScenodesCantPurchaseAny, !canPurchase);
   return any;
 }
 void ShopItemGroupUI::Display(const std::vector<ShopItem*>& availableShopItems) {
   auto shows = [](ShopItem* item, auto& view) { return view && view->DisplayedShopItem() == item; };
   // Cards that stay keep the focus of keys and gamepads.
-  if (std::ranges::equal(availableShopItems, _displayedShopItemsUI, shows)) return UpdateAllShopItemsUI();
+  if (std::ranges::equal(availableShopItems, m_DisplayedShopItemsUI, shows)) return UpdateAllShopItemsUI();
   HideAllShopItemsUI();
   for (ShopItem* item : availableShopItems) CreateShopItemUI(*item);
 }
 void ShopItemGroupUI::CreateShopItemUI(ShopItem& shopItem) {
-  auto* view = TakeView<ShopItemUI>(shopItem.ProtoformShopItemUI(), _parentShopItems.get());
+  auto* view = TakeView<ShopItemUI>(shopItem.ProtoformShopItemUI(), m_ParentShopItems.get());
   if (!view) return engine::LogError("Error Display Shop Item Group UI!!! Protoform ShopItemUI is Null!!!");
-  view->Display(*_shopManager, shopItem);
-  _displayedShopItemsUI.push_back(view);
+  view->Display(*m_ShopManager, shopItem);
+  m_DisplayedShopItemsUI.push_back(view);
 }
 void ShopItemGroupUI::HideAllShopItemsUI() {
-  for (auto& view : std::exchange(_displayedShopItemsUI, {})) Utils::ObjectPoolManager::ReturnObject(view.get());
+  for (auto& view : std::exchange(m_DisplayedShopItemsUI, {})) Utils::ObjectPoolManager::ReturnObject(view.get());
 }
 void ShopItemGroupUI::UpdateAllShopItemsUI() {
-  Utils::CollectionHelper::ForEachSafe(_displayedShopItemsUI, [](auto& view) { view->UpdateUI(); });
+  Utils::CollectionHelper::ForEachSafe(m_DisplayedShopItemsUI, [](auto& view) { view->UpdateUI(); });
 }
 bool ShopItemGroupUI::AnyItemCanPurchase() const {
-  return std::ranges::any_of(_displayedShopItemsUI,
+  return std::ranges::any_of(m_DisplayedShopItemsUI,
                              [](auto& view) { return view && view->DisplayedShopItem()->CanBeBought(); });
 }
 void ShopItemGroupUI::DropWhatRanOut() {
   auto ranOut = [](auto& view) {
     return view && view->DisplayedShopItem()->Availability().EndTime() > 0 && !view->DisplayedShopItem()->CanDisplay();
   };
-  if (std::ranges::any_of(_displayedShopItemsUI, ranOut)) Display();
+  if (std::ranges::any_of(m_DisplayedShopItemsUI, ranOut)) Display();
 }
 
 void ShopItemGroupRefreshingUI::OnCreate() {

@@ -15,7 +15,7 @@ class ShopItemGroupUI : public engine::Component {
   void HideAllShopItemsUI();
   void UpdateAllShopItemsUI();
   bool AnyItemCanPurchase() const;  // but for the money
-  ShopItemGroup* DisplayedGroup() const { return _displayedGroup.get(); }
+  ShopItemGroup* DisplayedGroup() const { return m_DisplayedGroup.get(); }
 
  protected:
   void OnEnable() override { SubscribeEvents(); }
@@ -27,12 +27,12 @@ class ShopItemGroupUI : public engine::Component {
   void CreateShopItemUI(ShopItem& shopItem);
   void DropWhatRanOut();
 
-  engine::Ref<engine::SceneObject> _parentShopItems, _panelLackShopItems;
-  Objects _scenodesCanPurchaseAny, _scenodesCantPurchaseAny;
+  engine::Ref<engine::SceneObject> m_ParentShopItems, m_PanelLackShopItems;
+  Objects m_ScenodesCanPurchaseAny, m_ScenodesCantPurchaseAny;
   engine::Ref<engine::ui::Text> m_TextName;
-  engine::Ref<ShopManager> _shopManager;
-  engine::Ref<ShopItemGroup> _displayedGroup;
-  std::vector<engine::Ref<ShopItemUI>> _displayedShopItemsUI;
+  engine::Ref<ShopManager> m_ShopManager;
+  engine::Ref<ShopItemGroup> m_DisplayedGroup;
+  std::vector<engine::Ref<ShopItemUI>> m_DisplayedShopItemsUI;
   engine::Connections m_WhileEnabled;
 };
 

@@ -21,7 +21,7 @@ DESCRIBE(ShopSaves) {
   FIELD(shopItemDatas).As("iSDs");
   FIELD(shopItemGroupDatas).As("iSGDs");
 }
-DESCRIBE(ShopManager) { FIELDS(_shopItems, _shopItemGrops, _syncTimeEverySeconds); }
+DESCRIBE(ShopManager) { FIELDS(m_ShopItems, m_ShopItemGrops, m_SyncTimeEverySeconds); }
 
 void ShopItem::Init(ShopManager& manager) { InitEntity(manager, {&_payment, &_limitations, &_availability, &_reward}); }
 engine::ui::Picture ShopItem::Icon() const {
@@ -61,16 +61,16 @@ void ShopItem::Finish(bool paid, const std::function<void(bool)>& onPurchased) {
 }
 
 void ShopManager::Initialize() {
-  _relatedTimeShopItems.clear();
-  if (!_shopItems || !_shopItemGrops) {
+  m_RelatedTimeShopItems.clear();
+  if (!m_ShopItems || !m_ShopItemGrops) {
     engine::LogError("The shop has no list of items or groups");
     return;
   }
-  _shopItems->ForEach([this](ShopItem& item) {
+  m_ShopItems->ForEach([this](ShopItem& item) {
     item.Init(*this);
-    if (item.Limitations().HasLimit() || item.Availability().HasDuration()) _relatedTimeShopItems.push_back(&item);
+    if (item.Limitations().HasLimit() || item.Availability().HasDuration()) m_RelatedTimeShopItems.push_back(&item);
   });
-  _shopItemGrops->ForEach([this](ShopItemGroup& group) { group.Init(*this); });
+  m_ShopItemGrops->ForEach([this](ShopItemGroup& group) { group.Init(*this); });
   LoadData();
   SaveData();
   m_IsInitialized = true;
@@ -78,19 +78,19 @@ void ShopManager::Initialize() {
 
 void ShopManager::TrySyncCurrentUnixTime() {
   double now = engine::loop.Time.Unscaled;
-  if (_currentUnixTime > 0 && _nextSyncTime >= now) return;
-  _currentUnixTime = Drav::ServerClock::Timestamp();
-  _nextSyncTime = now + _syncTimeEverySeconds;
+  if (m_CurrentUnixTime > 0 && m_NextSyncTime >= now) return;
+  m_CurrentUnixTime = Drav::ServerClock::Timestamp();
+  m_NextSyncTime = now + m_SyncTimeEverySeconds;
 }
 int64_t ShopManager::CurrentUnixTime() {
   TrySyncCurrentUnixTime();
-  return _currentUnixTime;
+  return m_CurrentUnixTime;
 }
 void ShopManager::OnUpdate() {
   if (!m_Second.Tick(engine::loop.Time.UnscaledDelta)) return;
-  ++_currentUnixTime;
+  ++m_CurrentUnixTime;
   TrySyncCurrentUnixTime();
-  for (ShopItem* item : _relatedTimeShopItems)
+  for (ShopItem* item : m_RelatedTimeShopItems)
     if (item->Limitations().TryResetTemporaryLimits()) {
       OnForceUpdateShopItemUI(*item);
       OnForceUpdateUI();
@@ -99,10 +99,10 @@ void ShopManager::OnUpdate() {
 }
 
 ShopItem* ShopManager::FindShopItemByID(const std::string& id) const {
-  return _shopItems ? _shopItems->Find(id) : nullptr;
+  return m_ShopItems ? m_ShopItems->Find(id) : nullptr;
 }
 ShopItemGroup* ShopManager::FindShopItemGroupByID(const std::string& id) const {
-  return _shopItemGrops ? _shopItemGrops->Find(id) : nullptr;
+  return m_ShopItemGrops ? m_ShopItemGrops->Find(id) : nullptr;
 }
 Drav::Data::PlayerCurrency* ShopManager::GetCurrency(ShopCurrencyType type) {
   switch (type) {
@@ -139,7 +139,7 @@ void ShopManager::SaveData() {
     });
     return records;
   };
-  m_Saved.Save({capture(*_shopItems), capture(*_shopItemGrops)});
+  m_Saved.Save({capture(*m_ShopItems), capture(*m_ShopItemGrops)});
 }
 void ShopManager::LoadData() {
   ShopSaves saves;
@@ -150,8 +150,8 @@ void ShopManager::LoadData() {
       if (record != records.end()) entity.RestoreData(*record);
     });
   };
-  restore(*_shopItems, saves.shopItemDatas);
-  restore(*_shopItemGrops, saves.shopItemGroupDatas);
+  restore(*m_ShopItems, saves.shopItemDatas);
+  restore(*m_ShopItemGrops, saves.shopItemGroupDatas);
 }
 
 }  // namespace Kelto::ShopSystem

@@ -139,9 +139,9 @@ class ShopItemGroupRefreshing : public ShopItemGroup {
   std::vector<ShopItem*> GetAvailableShopItems() override;
   bool TryRegenerateAvailableShopItems();  // true: it offers other things now
   void Regenerate();                       // whether or not that is due
-  bool AutoRegenerationEnabled() const { return _autoRegenerationEnabled; }
+  bool AutoRegenerationEnabled() const { return m_AutoRegenerationEnabled; }
   int64_t RegenerateTime() const;  // the next point of its schedule; 0: it has none
-  bool CanRegenerateViaRewardAD() const { return _canRegenerateViaRewardAD; }
+  bool CanRegenerateViaRewardAD() const { return m_CanRegenerateViaRewardAD; }
   std::string TotalRewardID() const;  // the place of that advert
   std::unique_ptr<ShopRecord> CaptureAdditionalData() const override { return std::make_unique<SaveData>(m_State); }
   void RestoreAdditionalData(const ShopRecord& data) override;
@@ -156,14 +156,14 @@ class ShopItemGroupRefreshing : public ShopItemGroup {
   static Candidates CandidatesOf(const ShopItemChanceContainerBundle& bundle, const Items& chosen);
   static ShopItem* DrawOne(Candidates& candidates);  // takes it out of them; none: nobody was lucky
 
-  int32_t _needGeneratedItems = 10;
-  bool _shuffle = false, _needRegenerateIfDifferentQuantity = false, _autoRegenerationEnabled = false;
-  std::vector<OptionalBundleChance> _optionalChanceBundles;
-  ShopItemChanceContainerBundle _generalBundle;
-  Utils::AutoTimeInterval _regenerationInterval;
-  bool _canRegenerateViaRewardAD = false;
-  std::string _rewardID;
-  Items _availableShopItems;
+  int32_t m_NeedGeneratedItems = 10;
+  bool m_Shuffle = false, m_NeedRegenerateIfDifferentQuantity = false, m_AutoRegenerationEnabled = false;
+  std::vector<OptionalBundleChance> m_OptionalChanceBundles;
+  ShopItemChanceContainerBundle m_GeneralBundle;
+  Utils::AutoTimeInterval m_RegenerationInterval;
+  bool m_CanRegenerateViaRewardAD = false;
+  std::string m_RewardID;
+  Items m_AvailableShopItems;
   SaveData m_State;
 };
 
@@ -217,13 +217,13 @@ class ShopManager : public engine::Component,
  private:
   void LoadData();
 
-  engine::Ref<ListShopItems> _shopItems;
-  engine::Ref<ListShopItemGroups> _shopItemGrops;
-  int32_t _syncTimeEverySeconds = 10;
-  int64_t _currentUnixTime = 0;
-  double _nextSyncTime = 0;
+  engine::Ref<ListShopItems> m_ShopItems;
+  engine::Ref<ListShopItemGroups> m_ShopItemGrops;
+  int32_t m_SyncTimeEverySeconds = 10;
+  int64_t m_CurrentUnixTime = 0;
+  double m_NextSyncTime = 0;
   Drav::SecondTicker m_Second;
-  std::vector<ShopItem*> _relatedTimeShopItems;
+  std::vector<ShopItem*> m_RelatedTimeShopItems;
   Drav::Data::SavedDocument<ShopSaves> m_Saved{SAVE_KEY, "Shop Saves"};
   bool m_IsInitialized = false;
 };

@@ -28,7 +28,7 @@ class LoadingResourcesPanel : public BasePanel {
                                             std::optional<Profile> profile = {});
 
   void SetProgress(const std::string& title, float progress);
-  void StopStagedProgress() { _stagedCts.Cancel(); }
+  void StopStagedProgress() { m_StagedCts.Cancel(); }
   static LoadingResourcesPanel* Active() { return m_ActiveInstance.get(); }
 
  private:
@@ -44,7 +44,7 @@ class LoadingResourcesPanel : public BasePanel {
   static inline std::vector<engine::CancelToken> m_ActiveTokens;
   engine::Ref<engine::ui::Text> m_Label;
   engine::Ref<engine::ui::Progress> m_Bar;
-  engine::CancelSource _stagedCts;
+  engine::CancelSource m_StagedCts;
 };
 
 }  // namespace Drav::UI::Common

@@ -85,7 +85,7 @@ void ToastUi::UpdateTexts(const std::string& titleText, const std::string& addit
 }
 void ToastUi::Display(const ToastData& data) {
   if (data.isCondition && (!data.sender || !data.condition || data.condition())) return;
-  engine::CancelToken token = _cts.Restart(LifeToken());
+  engine::CancelToken token = m_Cts.Restart(LifeToken());
   m_ActiveToastId = data.id;
   m_ToastIsActive = true;
   UpdateTexts(data.titleText, data.additionalText);
@@ -125,7 +125,7 @@ engine::Task<void> ToastUi::Show(ToastData data, engine::CancelToken token) {
   co_await gone.With(token);
   Object().SetActive(false);
   m_ToastIsActive = false;
-  _cts.Cancel();
+  m_Cts.Cancel();
 }
 engine::Task<void> ToastUi::FollowUpdates(ToastData data, engine::CancelToken token) {
   while (!token.Cancelled() && data.sender) {

@@ -4,7 +4,7 @@
 
 namespace Kelto::Utils {
 
-DESCRIBE(UICloseController) { FIELDS(_timeToCanClose, _buttonsClose, _timerObjects, _closableObjects); }
+DESCRIBE(UICloseController) { FIELDS(m_TimeToCanClose, m_ButtonsClose, m_TimerObjects, m_ClosableObjects); }
 DESCRIBE(UICloseControllerMono) { FIELDS(_controller); }
 
 bool UICloseController::TryInit(std::function<void()> callbackClose) {
@@ -15,34 +15,34 @@ bool UICloseController::TryInit(std::function<void()> callbackClose) {
 void UICloseController::Init(std::function<void()> callbackClose) {
   if (m_Inited) return engine::LogError("Error Init!!! Controller has been Inited!!!");
   m_Inited = true;
-  _callbackClose = std::move(callbackClose);
+  m_CallbackClose = std::move(callbackClose);
   // The buttons stand in the panel that holds this, so the handlers end with it.
-  CollectionHelper::ForEachSafe(_buttonsClose,
+  CollectionHelper::ForEachSafe(m_ButtonsClose,
                                 [this](auto& button) { button->OnClick.Add(button.get(), [this] { Press(); }); });
 }
 void UICloseController::Press() {
-  if (_ctsCloseTimer.Active()) return;
-  if (auto callback = _callbackClose) callback();
+  if (m_CtsCloseTimer.Active()) return;
+  if (auto callback = m_CallbackClose) callback();
   m_OnNeedClose();
 }
 
 void UICloseController::Show(bool timer, bool closable) {
-  CollectionHelper::SetActive(_timerObjects, timer);
-  CollectionHelper::SetActive(_closableObjects, closable);
+  CollectionHelper::SetActive(m_TimerObjects, timer);
+  CollectionHelper::SetActive(m_ClosableObjects, closable);
 }
 void UICloseController::ShowCloseUI(bool needUseTimer) {
-  _ctsCloseTimer.Cancel();
-  if (!needUseTimer || _timeToCanClose <= 0) return Show(false, true);
+  m_CtsCloseTimer.Cancel();
+  if (!needUseTimer || m_TimeToCanClose <= 0) return Show(false, true);
   Show(true, false);
-  Wait(_ctsCloseTimer.Restart()).Detach();
+  Wait(m_CtsCloseTimer.Restart()).Detach();
 }
 engine::Task<void> UICloseController::Wait(engine::CancelToken token) {
-  co_await engine::Delay(_timeToCanClose, engine::Clock::Game, token);
+  co_await engine::Delay(m_TimeToCanClose, engine::Clock::Game, token);
   Show(false, true);
-  _ctsCloseTimer.Cancel();
+  m_CtsCloseTimer.Cancel();
 }
 void UICloseController::HideCloseUI() {
-  _ctsCloseTimer.Cancel();
+  m_CtsCloseTimer.Cancel();
   Show(false, false);
 }
 

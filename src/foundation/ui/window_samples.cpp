@@ -23,19 +23,19 @@ class WindowAnimatorTest : public WindowAnimator {
     engine::Vec3 from = Object().Position();
     m_Goal = place->Position();
     _isPlaying = true;
-    for (float time = 0; !instant && time < _duration; time += engine::loop.Time.Delta) {
-      Object().SetPosition(Lerp(from, m_Goal, time / _duration));
+    for (float time = 0; !instant && time < m_Duration; time += engine::loop.Time.Delta) {
+      Object().SetPosition(Lerp(from, m_Goal, time / m_Duration));
       co_await engine::NextFrame(token);
     }
     Stop(true);
   }
 
   engine::Ref<engine::SceneObject> _openedPosition, _closedPosition;
-  float _duration = 1;
+  float m_Duration = 1;
   engine::Vec3 m_Goal;
   engine::CancelSource m_Move;
 };
-DESCRIBE(WindowAnimatorTest) { FIELDS(_openedPosition, _closedPosition, _duration); }
+DESCRIBE(WindowAnimatorTest) { FIELDS(_openedPosition, _closedPosition, m_Duration); }
 
 // Ready, but no scene has it yet.
 class WindowInterfaceTest : public engine::Component, public IWindow {

@@ -243,11 +243,11 @@ void LobbyController::EndVisit() {
 void LobbyController::SetPlayerCustomProperties() {
   auto* vehicles = IsInGameplay ? nullptr : EntryPoint::Get<VehicleManagment::VehicleManager>();
   if (vehicles && vehicles->CurrentVehicle && vehicles->CurrentVehicle->Cofiguraton)
-    _cachedTuningData = PlayerData::GetTuningData(*vehicles->CurrentVehicle->Cofiguraton);
+    m_CachedTuningData = PlayerData::GetTuningData(*vehicles->CurrentVehicle->Cofiguraton);
   if (!Net().Client || !Net().Client->LocalPlayer) return;
   Multiplayer::Hashtables::PropertyMap properties;
-  ::Multiplayer::Gameplay::WriteTuning(_cachedTuningData, properties);
-  ::Multiplayer::Gameplay::WriteDecals(_cachedTuningData, properties);
+  ::Multiplayer::Gameplay::WriteTuning(m_CachedTuningData, properties);
+  ::Multiplayer::Gameplay::WriteDecals(m_CachedTuningData, properties);
   auto& player = *Net().Client->LocalPlayer;
   player.SetName(PlayerData::GetNickName());
   player.SetModifiedName(Kelto::Nickname::NicknameManager::GetClientModifiedNickname());

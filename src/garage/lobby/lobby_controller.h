@@ -60,7 +60,7 @@ class LobbyController : public engine::Component, public IInitializable, public 
   engine::CancelSource m_Entering;
   int64_t m_StartingTimestamp = 0, m_BackgroundTime = 0;
   static inline Drav::VehicleManagment::VehicleTuningData
-      _cachedTuningData;  // of the garage, for controllers in levels
+      m_CachedTuningData;  // of the garage, for controllers in levels
 };
 
 }  // namespace Drav::Garage::Lobby

@@ -9,42 +9,42 @@ namespace Drav::UI {
 
 DESCRIBE(PrizeSlotStateView) { DescribeStates(d); }
 DESCRIBE(PrizeSlot) {
-  FIELDS(_rewardUI, _buttonClaim, m_TextNumber, _lastSlotActiveObjects, _lastSlotInactiveObjects, _view);
+  FIELDS(m_RewardUI, m_ButtonClaim, m_TextNumber, m_LastSlotActiveObjects, m_LastSlotInactiveObjects, m_View);
 }
 DESCRIBE(PrizeSaves) {
   FIELD(nextResetTime).As("nRT");
   FIELD(currentIndexSlot).As("cIS");
 }
 DESCRIBE(PrizePanel) {
-  FIELDS(_canvas, _rewards, _reverseSlotsOrder, _slotsParent, _hideTimerIfHasAvailableRewards, _timer, _textTimer,
-         _timerString, _resetInterval, _closeAfterShowedAd);
+  FIELDS(m_Canvas, m_Rewards, m_ReverseSlotsOrder, m_SlotsParent, m_HideTimerIfHasAvailableRewards, m_Timer,
+         m_TextTimer, m_TimerString, m_ResetInterval, m_CloseAfterShowedAd);
 }
 DESCRIBE(ButtonRewardPrize) { FIELDS(_notification, _timer, _textTimer); }
 
 void PrizeSlot::Initialize(PrizePanel& controller, const Reward& reward, int index, bool isLastSlot) {
-  _controller = &controller;
-  _reward = reward;
-  _index = index;
-  _buttonClaim->OnClick.Add(this, [this] {
-    if (_controller && _controller->CurrentIndexSlot() == _index) return _controller->StartClaimCurrentReward();
+  m_Controller = &controller;
+  m_Reward = reward;
+  m_Index = index;
+  m_ButtonClaim->OnClick.Add(this, [this] {
+    if (m_Controller && m_Controller->CurrentIndexSlot() == m_Index) return m_Controller->StartClaimCurrentReward();
     engine::LogError("Error Start Claim Current Reward!!! Slot Index is not match Current Index!!!");
   });
   m_TextNumber->Show(std::to_string(index + 1));
-  CollectionHelper::SetActive(_lastSlotActiveObjects, isLastSlot);
-  CollectionHelper::SetActive(_lastSlotInactiveObjects, !isLastSlot);
+  CollectionHelper::SetActive(m_LastSlotActiveObjects, isLastSlot);
+  CollectionHelper::SetActive(m_LastSlotInactiveObjects, !isLastSlot);
   if (Running()) OnEnable();
 }
 void PrizeSlot::OnEnable() {
-  if (_controller) _rewardUI->Display(_reward);
+  if (m_Controller) m_RewardUI->Display(m_Reward);
 }
 
 void PrizePanel::OnCreate() {
-  int count = int(_rewards.size());
-  _slots.resize(_rewards.size());
-  _slotsParent->Fill<PrizeSlot>(count, [&](PrizeSlot& slot, int place) {
-    int index = _reverseSlotsOrder ? count - 1 - place : place;
-    slot.Initialize(*this, _rewards[size_t(index)], index, index + 1 == count);
-    _slots[size_t(index)] = &slot;
+  int count = int(m_Rewards.size());
+  m_Slots.resize(m_Rewards.size());
+  m_SlotsParent->Fill<PrizeSlot>(count, [&](PrizeSlot& slot, int place) {
+    int index = m_ReverseSlotsOrder ? count - 1 - place : place;
+    slot.Initialize(*this, m_Rewards[size_t(index)], index, index + 1 == count);
+    m_Slots[size_t(index)] = &slot;
   });
   m_Saved.Load(m_Data);
   UpdateSlots();
@@ -55,8 +55,8 @@ BasePanel& PrizePanel::Open() {
     UpdateSlots();
     UpdateTimer();
   }
-  _canvas->SetActive(true);
-  if (auto* area = _canvas->Get<engine::ui::RectTransform>()) area->FadeIn();
+  m_Canvas->SetActive(true);
+  if (auto* area = m_Canvas->Get<engine::ui::RectTransform>()) area->FadeIn();
   return *this;
 }
 void PrizePanel::OnUpdate() {
@@ -66,13 +66,13 @@ void PrizePanel::OnUpdate() {
   OnTickTimer();
 }
 bool PrizePanel::TryReset() {
-  const int64_t next = _resetInterval.GetTimeNextPoint(ServerClock::Timestamp());
+  const int64_t next = m_ResetInterval.GetTimeNextPoint(ServerClock::Timestamp());
   if (!ServerClock::HasCome(m_Data.nextResetTime, next)) return false;
   Reset();
   return true;
 }
 void PrizePanel::Reset() {
-  m_Data = {_resetInterval.GetTimeNextPoint(ServerClock::Timestamp()), 0};
+  m_Data = {m_ResetInterval.GetTimeNextPoint(ServerClock::Timestamp()), 0};
   m_Saved.Save(m_Data);
   UpdateSlots();
   UpdateTimer();
@@ -81,7 +81,7 @@ int64_t PrizePanel::GetRemainedTimeToReset() const {
   return std::max<int64_t>(0, m_Data.nextResetTime - ServerClock::Timestamp());
 }
 void PrizePanel::UpdateSlots() {
-  CollectionHelper::ForSmart(_slots, false, [current = m_Data.currentIndexSlot](auto& slot, int index) {
+  CollectionHelper::ForSmart(m_Slots, false, [current = m_Data.currentIndexSlot](auto& slot, int index) {
     slot->UpdateState(index == current  ? PrizeSlotState::Available
                       : index < current ? PrizeSlotState::Claimed
                                         : PrizeSlotState::Unavailable);
@@ -89,9 +89,9 @@ void PrizePanel::UpdateSlots() {
 }
 void PrizePanel::UpdateTimer() {
   int64_t seconds = GetRemainedTimeToReset();
-  _timer->SetActive(seconds > 0 && !(_hideTimerIfHasAvailableRewards && HasAvailableRewards()));
+  m_Timer->SetActive(seconds > 0 && !(m_HideTimerIfHasAvailableRewards && HasAvailableRewards()));
   engine::FormatValue time = TimeFormatter::FormatTime(seconds);
-  _textTimer->Show(_timerString.FormatWithArgs({&time, 1}));
+  m_TextTimer->Show(m_TimerString.FormatWithArgs({&time, 1}));
 }
 
 void PrizePanel::StartClaimCurrentReward() {
@@ -100,7 +100,7 @@ void PrizePanel::StartClaimCurrentReward() {
   if (!ads->Rewarded.IsReady() && !AdsManager::IsAllAdsRemoved()) return;  // who is rid of adverts waits for none
   engine::Ref<PrizePanel> self = this;
   auto ended = [self] {
-    if (self && self->_closeAfterShowedAd) self->Close();
+    if (self && self->m_CloseAfterShowedAd) self->Close();
   };
   auto watched = [self, ended] {
     if (self) self->GiveCurrentReward();
@@ -110,14 +110,14 @@ void PrizePanel::StartClaimCurrentReward() {
 }
 void PrizePanel::GiveCurrentReward() {
   int index = m_Data.currentIndexSlot;
-  if (!HasAvailableRewards() || !_slots[size_t(index)]) {
+  if (!HasAvailableRewards() || !m_Slots[size_t(index)]) {
     engine::LogError("Error give out Reward in Prize Panel!!! Slot is Null!!! Index: {} - Slots: {}", index,
-                     _slots.size());
+                     m_Slots.size());
     return Reset();
   }
   Kelto::Statwell::StatwellSender::SendEventParams("rewards_prize",
                                                    {{"Rewards Prize Slot:", std::to_string(index + 1)}});
-  _slots[size_t(index)]->GiveOutReward();
+  m_Slots[size_t(index)]->GiveOutReward();
   ++m_Data.currentIndexSlot;
   m_Saved.Save(m_Data);
   UpdateSlots();

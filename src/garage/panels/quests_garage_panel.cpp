@@ -23,9 +23,9 @@ DESCRIBE_AS(QuestsGaragePanel::TemporaryQuestsData, "QuestsGarageTab") {
   FIELD(notification).Optional();
 }
 DESCRIBE(QuestsGaragePanel) {
-  FIELDS(_datas, _mainQuestView, _defaultProtoform, _parentViewsUI, _parentPoolDisabledObjects);
-  FIELD(_timer).Optional();
-  FIELDS(_questCanvasGroup, m_ButtonAchievements);
+  FIELDS(m_Tabs, m_MainQuestView, m_DefaultProtoform, m_ParentViewsUI, m_ParentPoolDisabledObjects);
+  FIELD(m_Timer).Optional();
+  FIELDS(m_QuestCanvasGroup, m_ButtonAchievements);
   FIELD(m_NotificationAchievements).Optional();
   METHOD(Close);
 }
@@ -36,12 +36,12 @@ void QuestsGaragePanel::OnStart() {
   WaitForQuests().Detach();
 }
 engine::Task<void> QuestsGaragePanel::WaitForQuests() {
-  _questController = co_await Ready<QuestController>();
-  _temporaryQuestController = co_await Ready<TemporaryQuestController>();
-  if (!_controllerUI) _controllerUI = engine::world.FindFirst<UiGarageController>();
-  for (const TemporaryQuestsData& tab : _datas)
+  m_QuestController = co_await Ready<QuestController>();
+  m_TemporaryQuestController = co_await Ready<TemporaryQuestController>();
+  if (!m_ControllerUI) m_ControllerUI = engine::world.FindFirst<UiGarageController>();
+  for (const TemporaryQuestsData& tab : m_Tabs)
     tab.button->OnClick.Add(this, [this, config = tab.config] { SetupTemporaryQuests(config.get()); });
-  _inited = true;
+  m_Inited = true;
   TrySubscribeEvents();
   if (IsOpen()) AutoSetupTemporaryQuests();
 }
@@ -56,16 +56,17 @@ void QuestsGaragePanel::OnDisable() {
   TryUnsubscribeEvents();
 }
 void QuestsGaragePanel::TrySubscribeEvents() {
-  if (!_inited || !_questController || !_temporaryQuestController || _eventsSubscribed || !Object().Active()) return;
-  _eventsSubscribed = true;
-  auto& sets = *_temporaryQuestController;
+  if (!m_Inited || !m_QuestController || !m_TemporaryQuestController || m_EventsSubscribed || !Object().Active())
+    return;
+  m_EventsSubscribed = true;
+  auto& sets = *m_TemporaryQuestController;
   m_Subscriptions += sets.OnCreateTemporaryQuests.Add(this, &QuestsGaragePanel::CreateQuestViewsUI);
   m_Subscriptions += sets.OnRemoveTemporaryQuests.Add(this, &QuestsGaragePanel::CreateQuestViewsUI);
-  m_Subscriptions += _questController->OnQuestUpdateStatus.Add(this, [this](QuestInstance&) { SortViewsUI(); });
+  m_Subscriptions += m_QuestController->OnQuestUpdateStatus.Add(this, [this](QuestInstance&) { SortViewsUI(); });
 }
 void QuestsGaragePanel::TryUnsubscribeEvents() {
   m_Subscriptions.Clear();
-  _eventsSubscribed = false;
+  m_EventsSubscribed = false;
 }
 
 static void ShowCurrencies(bool shown) {
@@ -81,7 +82,7 @@ BasePanel& QuestsGaragePanel::Open() {
   ShowCurrencies(false);
   StatwellSender::SendEvent("tasks_main_open");
   BasePanel::Open();
-  if (_inited) AutoSetupTemporaryQuests();
+  if (m_Inited) AutoSetupTemporaryQuests();
   return *this;
 }
 void QuestsGaragePanel::Close() {
@@ -90,46 +91,46 @@ void QuestsGaragePanel::Close() {
   BasePanel::Close();
 }
 void QuestsGaragePanel::OpenAchievements() {
-  if (!_controllerUI || !_controllerUI->AchievementsPanel) return;
+  if (!m_ControllerUI || !m_ControllerUI->AchievementsPanel) return;
   Close();
-  _controllerUI->AchievementsPanel->Open([this] { Open(); });
+  m_ControllerUI->AchievementsPanel->Open([this] { Open(); });
 }
 
 bool QuestsGaragePanel::HasReward(const TemporaryQuestsConfig* config) const {
-  MultiQuestInstance* set = config ? _questController->FindMultiQuestInstance(config->MultiQuest()) : nullptr;
+  MultiQuestInstance* set = config ? m_QuestController->FindMultiQuestInstance(config->MultiQuest()) : nullptr;
   return set && QuestHelper::HasQuestWithStatus(set->SingleQuests(), QuestStatus::CompletedWaitingReward);
 }
 void QuestsGaragePanel::AutoSetupTemporaryQuests() {
-  if (_datas.empty()) return;
-  auto chosen = std::ranges::find_if(_datas, [this](const auto& tab) { return HasReward(tab.config.get()); });
-  SetupTemporaryQuests(chosen == _datas.end() ? _datas.front().config.get() : chosen->config.get());
+  if (m_Tabs.empty()) return;
+  auto chosen = std::ranges::find_if(m_Tabs, [this](const auto& tab) { return HasReward(tab.config.get()); });
+  SetupTemporaryQuests(chosen == m_Tabs.end() ? m_Tabs.front().config.get() : chosen->config.get());
   SortViewsUI();
 }
 
 void QuestsGaragePanel::SetupTemporaryQuests(TemporaryQuestsConfig* config) {
-  if (!config || _currentTemporaryQuestsConfig == config) return;
-  _currentTemporaryQuestsConfig = config;
-  if (_timer) _timer->ChangeConfig(config);
+  if (!config || m_CurrentTemporaryQuestsConfig == config) return;
+  m_CurrentTemporaryQuestsConfig = config;
+  if (m_Timer) m_Timer->ChangeConfig(config);
   CreateQuestViewsUI();
-  for (size_t i = 0; i < _datas.size(); ++i) {
-    if (_datas[i].config != config) continue;
-    if (auto* tabs = _datas[i].button->Object().GetInParents<engine::ui::Tabs>()) tabs->Select(int(i), false);
+  for (size_t i = 0; i < m_Tabs.size(); ++i) {
+    if (m_Tabs[i].config != config) continue;
+    if (auto* tabs = m_Tabs[i].button->Object().GetInParents<engine::ui::Tabs>()) tabs->Select(int(i), false);
   }
 }
-void QuestsGaragePanel::SetupMainViewUI(QuestConfig* config) { _mainQuestView->SetupQuest(config); }
+void QuestsGaragePanel::SetupMainViewUI(QuestConfig* config) { m_MainQuestView->SetupQuest(config); }
 
 void QuestsGaragePanel::CreateQuestViewsUI() {
-  for (const auto& view : std::exchange(_createdViewsUI, {})) {
+  for (const auto& view : std::exchange(m_CreatedViewsUI, {})) {
     if (!view) continue;
-    view->Object().SetParent(_parentPoolDisabledObjects.get(), false);
+    view->Object().SetParent(m_ParentPoolDisabledObjects.get(), false);
     ObjectPoolSystem::Disable(view.get());
   }
-  auto* config = _currentTemporaryQuestsConfig.get();
-  MultiQuestInstance* set = config ? _questController->FindMultiQuestInstance(config->MultiQuest()) : nullptr;
+  auto* config = m_CurrentTemporaryQuestsConfig.get();
+  MultiQuestInstance* set = config ? m_QuestController->FindMultiQuestInstance(config->MultiQuest()) : nullptr;
   SetupMainViewUI(set ? config->MultiQuest() : nullptr);
-  _mainQuestView->Object().SetActive(set);
+  m_MainQuestView->Object().SetActive(set);
   if (!set) return;
-  auto fade = [this](float alpha) { _questCanvasGroup->SetAlpha(alpha); };
+  auto fade = [this](float alpha) { m_QuestCanvasGroup->SetAlpha(alpha); };
   m_Fade.Stop();
   fade(0);
   (m_Fade = engine::Tween(this)).Wait(0.02f).Then(0.2f, engine::Ease::EaseInCubic, 0.f, 1.f, fade).Play();
@@ -139,29 +140,29 @@ void QuestsGaragePanel::CreateQuestViewsUI() {
 
 void QuestsGaragePanel::CreateView(QuestConfig* config) {
   if (!config) return;
-  QuestViewUI* protoform = config->OverrideQuestViewUI() ? config->OverrideQuestViewUI() : _defaultProtoform.get();
+  QuestViewUI* protoform = config->OverrideQuestViewUI() ? config->OverrideQuestViewUI() : m_DefaultProtoform.get();
   if (!protoform) return;
-  QuestViewUI& view = ObjectPoolSystem::Instantiate(*protoform, _parentPoolDisabledObjects.get());
-  view.Object().SetParent(_parentViewsUI.get(), false);
+  QuestViewUI& view = ObjectPoolSystem::Instantiate(*protoform, m_ParentPoolDisabledObjects.get());
+  view.Object().SetParent(m_ParentViewsUI.get(), false);
   view.SetupQuest(config);
   if (auto* claimable = dynamic_cast<ClaimableQuestViewUI*>(&view)) {
     claimable->OnSuccessClaim.RemoveAll(this);
     claimable->OnSuccessClaim.Add(this, [] { StatwellSender::SendEvent("tasks_reward_claim"); });
   }
-  _createdViewsUI.push_back(view);
+  m_CreatedViewsUI.push_back(view);
 }
 
 void QuestsGaragePanel::SortViewsUI() {
   using enum QuestHelper::SortPriorityMode;
-  for (const auto& view : _createdViewsUI) {  // a story doesn't tell what is to come
-    QuestInstance* quest = _questController->FindAnyQuestInstance(view->CurrentConfig());
+  for (const auto& view : m_CreatedViewsUI) {  // a story doesn't tell what is to come
+    QuestInstance* quest = m_QuestController->FindAnyQuestInstance(view->CurrentConfig());
     view->Object().SetActive(!quest || quest->Status() != QuestStatus::Inactive);
   }
-  QuestHelper::SortQuestViewsUI(_createdViewsUI, _questController.get(), None, None);
+  QuestHelper::SortQuestViewsUI(m_CreatedViewsUI, m_QuestController.get(), None, None);
   UpdateNotifications();
 }
 void QuestsGaragePanel::UpdateNotifications() {
-  for (const TemporaryQuestsData& tab : _datas)
+  for (const TemporaryQuestsData& tab : m_Tabs)
     if (tab.notification) tab.notification->SetActive(HasReward(tab.config.get()));
   auto* achievements = engine::world.FindFirst<AchievementsController>();
   if (m_NotificationAchievements)

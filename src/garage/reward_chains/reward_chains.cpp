@@ -12,12 +12,12 @@ DESCRIBE(RewardChainController) { FIELDS(_rewardChainConfigs); }
 
 engine::Task<void> RewardChainController::Begin() {
   co_await Drav::Ready<ShopSystem::ShopManager>();
-  _questController = co_await Drav::Ready<QuestSystem::QuestController>();
+  m_QuestController = co_await Drav::Ready<QuestSystem::QuestController>();
   m_Saved.Load(m_Data);
   TryStartChains();
   UpdateActiveChains();
   CleanupUnusedQuests();
-  _questController->OnQuestUpdateStatus.Add(this, [this](QuestInstance& quest) {
+  m_QuestController->OnQuestUpdateStatus.Add(this, [this](QuestInstance& quest) {
     if (IsWaitedFor(quest)) UpdateActiveChains();
   });
   m_IsInitialized = true;
@@ -28,8 +28,8 @@ void RewardChainController::TryStartChains() {
   });
 }
 void RewardChainController::CleanupUnusedQuests() {
-  for (auto& quest : _questController->FindAllQuestsBySource(QUESTS_SOURCE))
-    if (!IsWaitedFor(*quest)) _questController->RemoveQuest(quest->Config(), true);
+  for (auto& quest : m_QuestController->FindAllQuestsBySource(QUESTS_SOURCE))
+    if (!IsWaitedFor(*quest)) m_QuestController->RemoveQuest(quest->Config(), true);
 }
 bool RewardChainController::IsWaitedFor(const QuestInstance& quest) const {
   return std::ranges::any_of(m_Data.activeChains, [&](const RewardChainData& chain) {

@@ -20,7 +20,7 @@ class RewardChainController : public engine::Component, public Drav::IInitializa
 
   void Initialize() override { Begin().Detach(); }
   bool IsInitialized() const override { return m_IsInitialized; }
-  QuestSystem::QuestController* QuestController() const { return _questController.get(); }
+  QuestSystem::QuestController* QuestController() const { return m_QuestController.get(); }
 
   // One step each. True: it changed.
   void UpdateActiveChains();
@@ -44,7 +44,7 @@ class RewardChainController : public engine::Component, public Drav::IInitializa
   void SaveData() const { m_Saved.Save(m_Data); }
 
   engine::Ref<ListRewardChainConfigs> _rewardChainConfigs;
-  engine::Ref<QuestSystem::QuestController> _questController;
+  engine::Ref<QuestSystem::QuestController> m_QuestController;
   RewardChainSaves m_Data;
   Drav::Data::SavedDocument<RewardChainSaves> m_Saved{SAVE_KEY, "Reward Chain Saves", engine::PlainFormat};
   bool m_IsInitialized = false;

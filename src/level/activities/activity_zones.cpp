@@ -35,9 +35,9 @@ DESCRIBE(InteractiveActivityManager) {}
 DESCRIBE(InteractiveActivityZoneVisual) { FIELDS(_imageFill, m_Text); }
 DESCRIBE(InteractiveActivityZoneBase) { FIELD(_visual); }
 DESCRIBE(InteractiveActivityZoneFineConfig) { FIELDS(_fineID, _fine, _timePaying, _cooldown); }
-DESCRIBE(InteractiveActivityZoneFine) { FIELDS(m_Config, _colorDefault, _colorCooldown); }
+DESCRIBE(InteractiveActivityZoneFine) { FIELDS(m_Config, m_ColorDefault, m_ColorCooldown); }
 DESCRIBE(InteractiveActivityZoneRace) {
-  FIELDS(_countdown, _minMultiplayerPlayersForStart, _teleportType, _disablePlayerControl, _startPoints);
+  FIELDS(m_Countdown, m_MinMultiplayerPlayersForStart, m_TeleportType, m_DisablePlayerControl, m_StartPoints);
 }
 
 // ---- What is remembered
@@ -50,35 +50,35 @@ void InteractiveActivityManager::Initialize() {
 void InteractiveActivityManager::LoadData() {
   SaveRecord record;
   if (!m_Saved.Load(record)) return;
-  _cooldowns = std::move(record.cooldowns);
+  m_Cooldowns = std::move(record.cooldowns);
   DecreaseCooldowns(std::max<int64_t>(0, Drav::ServerClock::Timestamp() - record.lastServerTime));
 }
 void InteractiveActivityManager::SaveData() {
-  if (m_Saved.Save({Drav::ServerClock::Timestamp(), _cooldowns})) m_NeedSave = false;
+  if (m_Saved.Save({Drav::ServerClock::Timestamp(), m_Cooldowns})) m_NeedSave = false;
 }
 
 void InteractiveActivityManager::OnUpdate() {
   if (!m_IsInitialized) return;
   float seconds = engine::loop.Time.UnscaledDelta;
-  _tempDeltaForDecreaseCooldowns += seconds;
-  if (_tempDeltaForDecreaseCooldowns >= 1) {
+  m_TempDeltaForDecreaseCooldowns += seconds;
+  if (m_TempDeltaForDecreaseCooldowns >= 1) {
     DecreaseCooldowns(1);
-    _tempDeltaForDecreaseCooldowns = 0;
+    m_TempDeltaForDecreaseCooldowns = 0;
   }
   if (!m_NeedSave) return;
-  _tempDeltaForSave += seconds;
-  if (_tempDeltaForSave < SAVE_EVERY_SECONDS) return;
+  m_TempDeltaForSave += seconds;
+  if (m_TempDeltaForSave < SAVE_EVERY_SECONDS) return;
   SaveData();
-  _tempDeltaForSave = 0;
+  m_TempDeltaForSave = 0;
 }
 
 void InteractiveActivityManager::DecreaseCooldowns(int64_t seconds) {
-  for (size_t i = _cooldowns.size(); i-- > 0;) {
-    ActivityCooldown& cooldown = _cooldowns[i];
+  for (size_t i = m_Cooldowns.size(); i-- > 0;) {
+    ActivityCooldown& cooldown = m_Cooldowns[i];
     cooldown.remainedTime = std::max<int64_t>(0, cooldown.remainedTime - seconds);
     ActivityCooldown now = cooldown;
     if (now.remainedTime == 0) {
-      _cooldowns.erase(_cooldowns.begin() + std::ptrdiff_t(i));
+      m_Cooldowns.erase(m_Cooldowns.begin() + std::ptrdiff_t(i));
       m_NeedSave = true;  // while it runs, the save needn't follow: it tells when it was written
     }
     OnUpdateCooldown(now.activityID, now.remainedTime);
@@ -86,15 +86,15 @@ void InteractiveActivityManager::DecreaseCooldowns(int64_t seconds) {
 }
 
 void InteractiveActivityManager::AddCooldown(const std::string& activityID, int64_t seconds) {
-  auto known = std::ranges::find(_cooldowns, activityID, &ActivityCooldown::activityID);
-  if (known == _cooldowns.end()) known = _cooldowns.insert(known, {activityID, 0});
+  auto known = std::ranges::find(m_Cooldowns, activityID, &ActivityCooldown::activityID);
+  if (known == m_Cooldowns.end()) known = m_Cooldowns.insert(known, {activityID, 0});
   known->remainedTime += seconds;
   m_NeedSave = true;
   OnUpdateCooldown(activityID, known->remainedTime);
 }
 auto InteractiveActivityManager::FindCooldown(const std::string& activityID) const -> const ActivityCooldown* {
-  auto known = std::ranges::find(_cooldowns, activityID, &ActivityCooldown::activityID);
-  return known == _cooldowns.end() ? nullptr : &*known;
+  auto known = std::ranges::find(m_Cooldowns, activityID, &ActivityCooldown::activityID);
+  return known == m_Cooldowns.end() ? nullptr : &*known;
 }
 
 int64_t InteractiveActivityManager::GetCooldownRemainedTime(const std::string& activityID) const {
@@ -112,10 +112,10 @@ void InteractiveActivityZoneBase::OnStart() {
   InitAsync();
 }
 engine::Task<void> InteractiveActivityZoneBase::InitAsync() {
-  _activityManager = Drav::EntryPoint::Get<InteractiveActivityManager>();
+  m_ActivityManager = Drav::EntryPoint::Get<InteractiveActivityManager>();
   m_LevelManager = Drav::EntryPoint::Get<Drav::LevelManager>();
   co_await engine::Until([this] {
-    return _activityManager && _activityManager->IsInitialized() && m_LevelManager && m_LevelManager->IsInitialized();
+    return m_ActivityManager && m_ActivityManager->IsInitialized() && m_LevelManager && m_LevelManager->IsInitialized();
   });
   m_Inited = true;
   EndInit();
@@ -152,27 +152,27 @@ void InteractiveActivityZoneFine::UpdateVisualText() {
   _visual->SetText(TextLocalizePresets::GetFineAmountText(m_Config->Fine()));
 }
 void InteractiveActivityZoneFine::SubscribeEvents() {
-  m_Listener += _activityManager->OnUpdateCooldown.Add(
+  m_Listener += m_ActivityManager->OnUpdateCooldown.Add(
       this, [this](const std::string& activityID, int64_t remainedTime) { CooldownUpdated(activityID, remainedTime); });
 }
 
 void InteractiveActivityZoneFine::TriggerEnter(engine::Collider& other) {
-  if (_playerCollider || !IsPlayers(&other)) return;
-  _playerCollider = other;
+  if (m_PlayerCollider || !IsPlayers(&other)) return;
+  m_PlayerCollider = other;
   UpdateZoneState();
 }
 void InteractiveActivityZoneFine::TriggerExit(engine::Collider& other) {
-  if (_playerCollider != &other) return;
-  _playerCollider = nullptr;
+  if (m_PlayerCollider != &other) return;
+  m_PlayerCollider = nullptr;
   UpdateZoneState();
 }
 
 void InteractiveActivityZoneFine::CooldownUpdated(const std::string& activityID, int64_t remainedTime) {
   if (activityID != m_Config->FineID()) return;
-  bool begins = _currentState == FineZoneState::ReadyToPay && remainedTime > 0;  // it was paid elsewhere
-  if (begins || (_currentState == FineZoneState::Cooldown && remainedTime < 1))
+  bool begins = m_CurrentState == FineZoneState::ReadyToPay && remainedTime > 0;  // it was paid elsewhere
+  if (begins || (m_CurrentState == FineZoneState::Cooldown && remainedTime < 1))
     UpdateZoneState();
-  else if (_currentState == FineZoneState::Cooldown)
+  else if (m_CurrentState == FineZoneState::Cooldown)
     UpdateVisualCooldown(remainedTime);
 }
 void InteractiveActivityZoneFine::UpdateVisualCooldown(int64_t remainedTime) {
@@ -180,36 +180,36 @@ void InteractiveActivityZoneFine::UpdateVisualCooldown(int64_t remainedTime) {
 }
 
 void InteractiveActivityZoneFine::UpdateZoneState() {
-  FineZoneState before = _currentState;
-  bool present = bool(_playerCollider), cooldown = HasCooldown();
-  auto* car = present ? _playerCollider->Object().GetInParents<Vehicle>() : nullptr;
+  FineZoneState before = m_CurrentState;
+  bool present = bool(m_PlayerCollider), cooldown = HasCooldown();
+  auto* car = present ? m_PlayerCollider->Object().GetInParents<Vehicle>() : nullptr;
   if (car && car->Tuning && car->Tuning->IsIPolice()) {
     if (!cooldown) Toast::Show(TextLocalizePresets::GetFineExemptText(), 2.f);
-    _currentState = cooldown ? FineZoneState::Cooldown : FineZoneState::ReadyToPay;
+    m_CurrentState = cooldown ? FineZoneState::Cooldown : FineZoneState::ReadyToPay;
   } else if (cooldown) {
     if (present && before != FineZoneState::Paying)
       Toast::Show(TextLocalizePresets::GetFineAlreadyText(),
                   TextLocalizePresets::GetFineRetryText(GetCooldownRemainedTime()), 2.f);
-    _currentState = FineZoneState::Cooldown;
+    m_CurrentState = FineZoneState::Cooldown;
   } else {
-    _currentState = present ? FineZoneState::Paying : FineZoneState::ReadyToPay;
+    m_CurrentState = present ? FineZoneState::Paying : FineZoneState::ReadyToPay;
   }
-  _visual->SetColorProgress(_currentState == FineZoneState::Cooldown ? _colorCooldown : _colorDefault);
+  _visual->SetColorProgress(m_CurrentState == FineZoneState::Cooldown ? m_ColorCooldown : m_ColorDefault);
   _visual->SetProgress(0);
-  if (before == FineZoneState::Paying && _currentState != FineZoneState::Paying) StopPaying();
-  if (_currentState == FineZoneState::Paying) StartPaying();
-  if (_currentState == FineZoneState::Cooldown) UpdateVisualCooldown();
+  if (before == FineZoneState::Paying && m_CurrentState != FineZoneState::Paying) StopPaying();
+  if (m_CurrentState == FineZoneState::Paying) StartPaying();
+  if (m_CurrentState == FineZoneState::Cooldown) UpdateVisualCooldown();
 }
 
 engine::Task<void> InteractiveActivityZoneFine::Pay(engine::CancelToken token) {
   for (float timer = 0; timer < m_Config->TimePaying();) {
     co_await engine::NextFrame(token);
-    if (!_playerCollider) co_return UpdateZoneState();  // a car that is exchanged never drives out
+    if (!m_PlayerCollider) co_return UpdateZoneState();  // a car that is exchanged never drives out
     timer = std::min(timer + engine::loop.Time.Delta, m_Config->TimePaying());
     _visual->SetProgress(timer / std::max(0.01f, m_Config->TimePaying()));
   }
   if (Drav::PlayerData::Money().TrySpend(m_Config->Fine())) {
-    _activityManager->AddCooldown(m_Config->FineID(), m_Config->Cooldown());
+    m_ActivityManager->AddCooldown(m_Config->FineID(), m_Config->Cooldown());
     Toast::Show(TextLocalizePresets::GetFinePaidText(),
                 TextLocalizePresets::GetSpentCurrencyText(m_Config->Fine(), "Soft"), 2.f);
   } else {
@@ -228,7 +228,7 @@ static bool Contains(const std::vector<engine::Ref<Vehicle>>& vehicles, const Ve
 
 void InteractiveActivityZoneRace::EndInit() {
   engine::localization.OnLanguageChanged.Add(this, [this] {
-    if (_currentState == RaceZoneState::Idle) UpdateVisualText(-1);
+    if (m_CurrentState == RaceZoneState::Idle) UpdateVisualText(-1);
   });
   UpdateVisualText(-1);
   UpdateZoneState();
@@ -242,19 +242,19 @@ void InteractiveActivityZoneRace::OnDisable() {
 void InteractiveActivityZoneRace::UpdateVisualText(int countdown) {
   _visual->SetText(countdown > 0                        ? TextLocalizePresets::GetRaceCountdownText(countdown)
                    : countdown < 0 && IsPlayerWaiting() ? TextLocalizePresets::GetRaceNotEnoughPlayersText()
-                   : countdown < 0 && _playerVehicle    ? engine::Translate("key_race_again_notify")
+                   : countdown < 0 && m_PlayerVehicle   ? engine::Translate("key_race_again_notify")
                    : countdown < 0                      ? TextLocalizePresets::GetRaceJoinText()
                                                         : TextLocalizePresets::GetRaceGoText());
   OnCount(countdown);
 }
 
 std::vector<engine::Ref<Vehicle>> InteractiveActivityZoneRace::Waiting() const {
-  std::vector<engine::Ref<Vehicle>> waiting = _vehiclesInZone;
+  std::vector<engine::Ref<Vehicle>> waiting = m_VehiclesInZone;
   std::erase_if(waiting, [this](const auto& vehicle) { return Contains(m_Started, vehicle.get()); });
   return waiting;
 }
 bool InteractiveActivityZoneRace::IsPlayerWaiting() const {
-  return _playerVehicle && !Contains(m_Started, _playerVehicle.get());
+  return m_PlayerVehicle && !Contains(m_Started, m_PlayerVehicle.get());
 }
 
 void InteractiveActivityZoneRace::TryEnterVehicle(engine::Collider& other) {
@@ -265,63 +265,63 @@ void InteractiveActivityZoneRace::TryEnterVehicle(engine::Collider& other) {
   if (!isPlayers && !(isOthers && !vehicle->MpView->IsMine()))
     return;  // he starts races, not his rival, nor a car that he looks at
   bool changed = false;
-  if (isPlayers && _playerVehicle != vehicle) {
-    _playerVehicle = vehicle;
+  if (isPlayers && m_PlayerVehicle != vehicle) {
+    m_PlayerVehicle = vehicle;
     changed = true;
     TryStartToastCountdown();
   }
-  if (!Contains(_vehiclesInZone, vehicle)) {
-    _vehiclesInZone.push_back(vehicle);
+  if (!Contains(m_VehiclesInZone, vehicle)) {
+    m_VehiclesInZone.push_back(vehicle);
     changed = true;
   }
-  if (std::ranges::find(_vehicleCollidersInZone, &other) == _vehicleCollidersInZone.end())
-    _vehicleCollidersInZone.push_back(other);
+  if (std::ranges::find(m_VehicleCollidersInZone, &other) == m_VehicleCollidersInZone.end())
+    m_VehicleCollidersInZone.push_back(other);
   if (changed) UpdateZoneState();
 }
 
 void InteractiveActivityZoneRace::TryExitVehicle(engine::Collider& other) {
-  std::erase_if(_vehicleCollidersInZone, [&](const engine::Ref<engine::Collider>& collider) {
+  std::erase_if(m_VehicleCollidersInZone, [&](const engine::Ref<engine::Collider>& collider) {
     return !collider || collider == &other || !collider->Running();
   });
   auto* vehicle = other.Object().GetInParents<Vehicle>();
   if (!vehicle) return;
-  for (const auto& collider : _vehicleCollidersInZone)
+  for (const auto& collider : m_VehicleCollidersInZone)
     if (collider->Object().GetInParents<Vehicle>() == vehicle) return;  // a part of it is still inside
-  bool wasPlayer = _playerVehicle == vehicle;
-  if (wasPlayer) _playerVehicle = nullptr;
+  bool wasPlayer = m_PlayerVehicle == vehicle;
+  if (wasPlayer) m_PlayerVehicle = nullptr;
   const bool drivesOff = std::erase(m_Started, vehicle) && wasPlayer && vehicle->Running();  // not: was exchanged
   if (drivesOff) Drav::Gameplay::Events::GameplayEvents::InvokeOnDragRaceStarted();
-  if (std::erase(_vehiclesInZone, vehicle) || wasPlayer) UpdateZoneState();
+  if (std::erase(m_VehiclesInZone, vehicle) || wasPlayer) UpdateZoneState();
 }
 
 void InteractiveActivityZoneRace::UpdateZoneState() {
-  for (auto* vehicles : {&_vehiclesInZone, &m_Started})
+  for (auto* vehicles : {&m_VehiclesInZone, &m_Started})
     std::erase_if(*vehicles, [](const engine::Ref<Vehicle>& vehicle) { return !vehicle || !vehicle->Running(); });
   bool room = m_LevelManager && m_LevelManager->CurrentMode == Drav::SceneMode::Multiplayer;
-  if (Waiting().size() < size_t(room ? std::max(1, _minMultiplayerPlayersForStart) : 1)) {
+  if (Waiting().size() < size_t(room ? std::max(1, m_MinMultiplayerPlayersForStart) : 1)) {
     if (IsPlayerWaiting() && Drav::Utility::IsCooldownPassed("RACE_REQUIRE_PLAYERS_NOTIFY", 2, false))
       Toast::Show(TextLocalizePresets::GetRaceNotEnoughPlayersText(), 2.f);
-    _currentState = RaceZoneState::Idle;
+    m_CurrentState = RaceZoneState::Idle;
     _visual->SetProgress(0);
     StopCountdown();
     m_Hold = {};
     UpdateVisualText(-1);
-  } else if (_currentState != RaceZoneState::Countdown) {
-    _currentState = RaceZoneState::Countdown;
-    StartCountdown(_ctsCountdown.Restart());
+  } else if (m_CurrentState != RaceZoneState::Countdown) {
+    m_CurrentState = RaceZoneState::Countdown;
+    StartCountdown(m_CtsCountdown.Restart());
   }
 }
 
 engine::Task<void> InteractiveActivityZoneRace::StartCountdown(engine::CancelToken token) {
-  int countdown = std::max(1, _countdown);
+  int countdown = std::max(1, m_Countdown);
   m_Timer = countdown;
   TryStartToastCountdown();
   UpdateVisualText(m_Timer);
   float second = 0, total = 0;
   for (bool ready = false; m_Timer > 0;) {
     if (m_Timer == 1 && !std::exchange(ready, m_Timer == 1)) {
-      if (_teleportType == TeleportType::AfterReadyToStart) TryTeleportToStartPoint();
-      if (IsPlayerWaiting() && _disablePlayerControl) m_Hold = m_LevelManager->Take(DriverHold::Driving);
+      if (m_TeleportType == TeleportType::AfterReadyToStart) TryTeleportToStartPoint();
+      if (IsPlayerWaiting() && m_DisablePlayerControl) m_Hold = m_LevelManager->Take(DriverHold::Driving);
       OnReady();
     }
     co_await engine::NextFrame(token);
@@ -334,12 +334,12 @@ engine::Task<void> InteractiveActivityZoneRace::StartCountdown(engine::CancelTok
     second = 0;
     UpdateVisualText(--m_Timer);
   }
-  if (_teleportType == TeleportType::AfterCountdown) TryTeleportToStartPoint();
+  if (m_TeleportType == TeleportType::AfterCountdown) TryTeleportToStartPoint();
   m_Hold = {};
-  m_Started = _vehiclesInZone;
+  m_Started = m_VehiclesInZone;
   OnGo();
   co_await engine::Delay(2, engine::Clock::Unscaled, token);
-  _currentState = RaceZoneState::Idle;
+  m_CurrentState = RaceZoneState::Idle;
   m_Timer = -1;
   UpdateZoneState();
 }
@@ -347,34 +347,34 @@ engine::Task<void> InteractiveActivityZoneRace::StartCountdown(engine::CancelTok
 void InteractiveActivityZoneRace::TryTeleportToStartPoint() {
   auto waiting = Waiting();
   for (const auto& vehicle : waiting)  // the others are still on their way to their places
-    if (auto* other = vehicle != _playerVehicle ? MultiplayerVehicleView::Of(*vehicle) : nullptr)
+    if (auto* other = vehicle != m_PlayerVehicle ? MultiplayerVehicleView::Of(*vehicle) : nullptr)
       other->GetSyncComponent<MultiplayerVehiclePassiveMode>()->PassFor(1);
   // Each machine sees the cars arrive in another order.
   std::ranges::stable_sort(waiting, {}, [](const auto& vehicle) {
     return vehicle->MpView ? vehicle->MpView->OwnerUserId() : std::string();
   });
-  if (waiting.size() == 2 && _startPoints.size() > 1) {  // who stand side by side don't cross each other's way
-    constexpr float width = 1.5f;                        // of the slimmest car
-    const engine::Vec3 across = Normalized(_startPoints[1]->Position() - _startPoints[0]->Position());
+  if (waiting.size() == 2 && m_StartPoints.size() > 1) {  // who stand side by side don't cross each other's way
+    constexpr float width = 1.5f;                         // of the slimmest car
+    const engine::Vec3 across = Normalized(m_StartPoints[1]->Position() - m_StartPoints[0]->Position());
     const engine::Vec3 between = waiting[0]->Object().Position() - waiting[1]->Object().Position();
     if (Dot(between, across) > width) std::swap(waiting[0], waiting[1]);
   }
-  const size_t index = size_t(std::ranges::find(waiting, _playerVehicle) - waiting.begin());
-  if (!_playerVehicle || index >= std::min(waiting.size(), _startPoints.size())) return;
-  engine::Vec3 start = _startPoints[index]->Position();
-  start.y = _playerVehicle->Object().Position().y;
-  m_LevelManager->VehicleMoveTo(start, _startPoints[index]->Rotation());
+  const size_t index = size_t(std::ranges::find(waiting, m_PlayerVehicle) - waiting.begin());
+  if (!m_PlayerVehicle || index >= std::min(waiting.size(), m_StartPoints.size())) return;
+  engine::Vec3 start = m_StartPoints[index]->Position();
+  start.y = m_PlayerVehicle->Object().Position().y;
+  m_LevelManager->VehicleMoveTo(start, m_StartPoints[index]->Rotation());
   auto* player = m_LevelManager->PlayerController.get();
   if (player && player->Camera) player->Camera->UpdateActiveCamera(true);
 }
 
 void InteractiveActivityZoneRace::TryStartToastCountdown() {
-  if (!IsPlayerWaiting() || _currentState != RaceZoneState::Countdown) return;
+  if (!IsPlayerWaiting() || m_CurrentState != RaceZoneState::Countdown) return;
   engine::Ref<InteractiveActivityZoneRace> self = this;
   Toast::Show(
       "3", TextLocalizePresets::GetRaceBeforeText(), this,
       [self] {
-        return !self || !self->_playerVehicle || self->m_Timer < 0 || self->_currentState != RaceZoneState::Countdown;
+        return !self || !self->m_PlayerVehicle || self->m_Timer < 0 || self->m_CurrentState != RaceZoneState::Countdown;
       },
       [self] {
         Vandor::Utility::ToastUpdateInfo info;

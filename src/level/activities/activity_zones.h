@@ -44,10 +44,10 @@ class InteractiveActivityManager : public engine::Component, public Drav::IIniti
   void OnUpdate() override;
 
  private:
-  std::vector<ActivityCooldown> _cooldowns;
+  std::vector<ActivityCooldown> m_Cooldowns;
   Drav::Data::SavedDocument<SaveRecord> m_Saved{SAVE_KEY, "Interactive Activity Saves"};
   bool m_IsInitialized = false, m_NeedSave = false;
-  float _tempDeltaForDecreaseCooldowns = 0, _tempDeltaForSave = 0;
+  float m_TempDeltaForDecreaseCooldowns = 0, m_TempDeltaForSave = 0;
 };
 
 class InteractiveActivityZoneVisual : public engine::Component {
@@ -80,7 +80,7 @@ class InteractiveActivityZoneBase : public engine::Component {
   }
 
   engine::Ref<InteractiveActivityZoneVisual> _visual;
-  engine::Ref<InteractiveActivityManager> _activityManager;
+  engine::Ref<InteractiveActivityManager> m_ActivityManager;
   engine::Ref<Drav::LevelManager> m_LevelManager;
   bool m_Inited = false, m_EventsSubscribed = false;
 
@@ -107,12 +107,12 @@ class InteractiveActivityZoneFine : public InteractiveActivityZoneBase {
   CLASS(InteractiveActivityZoneFine, InteractiveActivityZoneBase)
  public:
   enum class FineZoneState { ReadyToPay, Paying, Cooldown };
-  FineZoneState State() const { return _currentState; }
+  FineZoneState State() const { return m_CurrentState; }
   void UpdateZoneState();
-  void StartPaying() { Pay(_ctsPaying.Restart()); }  // from the beginning
-  void StopPaying() { _ctsPaying.Cancel(); }
-  bool HasCooldown() const { return _activityManager && _activityManager->HasCooldown(m_Config->FineID()); }
-  int64_t GetCooldownRemainedTime() const { return _activityManager->GetCooldownRemainedTime(m_Config->FineID()); }
+  void StartPaying() { Pay(m_CtsPaying.Restart()); }  // from the beginning
+  void StopPaying() { m_CtsPaying.Cancel(); }
+  bool HasCooldown() const { return m_ActivityManager && m_ActivityManager->HasCooldown(m_Config->FineID()); }
+  int64_t GetCooldownRemainedTime() const { return m_ActivityManager->GetCooldownRemainedTime(m_Config->FineID()); }
   void UpdateVisualText();
   void UpdateVisualCooldown() { UpdateVisualCooldown(GetCooldownRemainedTime()); }
   void UpdateVisualCooldown(int64_t remainedTime);
@@ -131,10 +131,10 @@ class InteractiveActivityZoneFine : public InteractiveActivityZoneBase {
   engine::Task<void> Pay(engine::CancelToken token);
 
   engine::Ref<InteractiveActivityZoneFineConfig> m_Config;
-  engine::Color _colorDefault{1, 1, 1, 1}, _colorCooldown{1, 0, 0, 1};
-  FineZoneState _currentState = FineZoneState::ReadyToPay;
-  engine::Ref<engine::Collider> _playerCollider;
-  engine::CancelSource _ctsPaying;
+  engine::Color m_ColorDefault{1, 1, 1, 1}, m_ColorCooldown{1, 0, 0, 1};
+  FineZoneState m_CurrentState = FineZoneState::ReadyToPay;
+  engine::Ref<engine::Collider> m_PlayerCollider;
+  engine::CancelSource m_CtsPaying;
   engine::Connections m_Listener;
 };
 
@@ -148,9 +148,9 @@ class InteractiveActivityZoneRace : public InteractiveActivityZoneBase {
   engine::Event<> OnReady;  // everybody stands where he starts, a second before it
   engine::Event<> OnGo;
   engine::Event<int> OnCount;  // the seconds left; 0: go; -1: nobody waits
-  RaceZoneState State() const { return _currentState; }
+  RaceZoneState State() const { return m_CurrentState; }
   const std::vector<engine::Ref<Vehicle>>& Started() const { return m_Started; }
-  bool IsPlayerInside() const { return bool(_playerVehicle); }
+  bool IsPlayerInside() const { return bool(m_PlayerVehicle); }
   int Timer() const { return m_Timer; }
   void UpdateZoneState();
 
@@ -166,22 +166,22 @@ class InteractiveActivityZoneRace : public InteractiveActivityZoneBase {
   std::vector<engine::Ref<Vehicle>> Waiting() const;
   bool IsPlayerWaiting() const;
   engine::Task<void> StartCountdown(engine::CancelToken token);
-  void StopCountdown() { _ctsCountdown.Cancel(); }
+  void StopCountdown() { m_CtsCountdown.Cancel(); }
   void TryTeleportToStartPoint();
   void UpdateVisualText(int countdown);
   void TryStartToastCountdown();
 
-  int _countdown = 3, _minMultiplayerPlayersForStart = 2;
-  TeleportType _teleportType = TeleportType::None;
-  bool _disablePlayerControl = false;
-  std::vector<engine::Ref<engine::SceneObject>> _startPoints;
-  RaceZoneState _currentState = RaceZoneState::Idle;
-  engine::Ref<Vehicle> _playerVehicle;
-  std::vector<engine::Ref<Vehicle>> _vehiclesInZone;
+  int m_Countdown = 3, m_MinMultiplayerPlayersForStart = 2;
+  TeleportType m_TeleportType = TeleportType::None;
+  bool m_DisablePlayerControl = false;
+  std::vector<engine::Ref<engine::SceneObject>> m_StartPoints;
+  RaceZoneState m_CurrentState = RaceZoneState::Idle;
+  engine::Ref<Vehicle> m_PlayerVehicle;
+  std::vector<engine::Ref<Vehicle>> m_VehiclesInZone;
   std::vector<engine::Ref<Vehicle>> m_Started;  // and are still inside: they have to leave before they can start again
-  std::vector<engine::Ref<engine::Collider>> _vehicleCollidersInZone;
+  std::vector<engine::Ref<engine::Collider>> m_VehicleCollidersInZone;
   int m_Timer = -1;
-  engine::CancelSource _ctsCountdown;
+  engine::CancelSource m_CtsCountdown;
   Drav::Gameplay::VehicleManagment::DriverHold m_Hold;
 };
 

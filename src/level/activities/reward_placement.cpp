@@ -19,9 +19,9 @@ DESCRIBE_AS(RewardWorldPlacementController::SaveRecord, "RewardPlacementSaves") 
   FIELD(datas).As("ds");
   FIELD(lastZones).As("lZ");
 }
-DESCRIBE(RewardWorldPlacementController) { FIELDS(_maxZones, _maxCompletedZonesHistory); }
+DESCRIBE(RewardWorldPlacementController) { FIELDS(m_MaxZones, m_MaxCompletedZonesHistory); }
 DESCRIBE(RewardWorldPlacementZone) {
-  FIELDS(_zoneID, m_Configs, _activateObject);
+  FIELDS(m_ZoneID, m_Configs, m_ActivateObject);
   FIELD(m_MinimapObject);
 }
 
@@ -58,20 +58,20 @@ void RewardWorldPlacementController::CheckZoneCooldownsEnd() {
 }
 
 void RewardWorldPlacementController::RegisterZone(RewardWorldPlacementZone* zone) {
-  if (!zone || std::ranges::find(_registeredZones, zone) != _registeredZones.end()) return;
-  _registeredZones.push_back(zone);
+  if (!zone || std::ranges::find(m_RegisteredZones, zone) != m_RegisteredZones.end()) return;
+  m_RegisteredZones.push_back(zone);
   UpdateZones(0.05f);
 }
 void RewardWorldPlacementController::UnregisterZone(RewardWorldPlacementZone& zone) {
-  if (std::erase(_registeredZones, &zone)) zone.Activate(false);
+  if (std::erase(m_RegisteredZones, &zone)) zone.Activate(false);
 }
 
-void RewardWorldPlacementController::UpdateZones(float delay) { UpdateZonesAsync(delay, _updateZonesCts.Restart()); }
+void RewardWorldPlacementController::UpdateZones(float delay) { UpdateZonesAsync(delay, m_UpdateZonesCts.Restart()); }
 engine::Task<void> RewardWorldPlacementController::UpdateZonesAsync(float delay, engine::CancelToken token) {
   co_await engine::Delay(delay, engine::Clock::Game, token);
-  int free = _maxZones;
+  int free = m_MaxZones;
   std::vector<RewardWorldPlacementZone*> candidates;
-  for (const auto& zone : _registeredZones) {
+  for (const auto& zone : m_RegisteredZones) {
     if (!zone) continue;
     if (zone->IsActive())
       --free;
@@ -115,13 +115,13 @@ bool RewardWorldPlacementController::HasZoneCooldown(int zoneID) const {
   return !IsOver(GetEndTimeZoneCooldown(zoneID));
 }
 RewardWorldPlacementZone* RewardWorldPlacementController::FindZoneByID(int zoneID) const {
-  for (const auto& zone : _registeredZones)
+  for (const auto& zone : m_RegisteredZones)
     if (zone && zone->ZoneID() == zoneID) return zone.get();
   return nullptr;
 }
 void RewardWorldPlacementController::AddToZoneHistory(int zoneID) {
   m_Data.lastZones.push_back(zoneID);
-  while (int(m_Data.lastZones.size()) > _maxCompletedZonesHistory) m_Data.lastZones.erase(m_Data.lastZones.begin());
+  while (int(m_Data.lastZones.size()) > m_MaxCompletedZonesHistory) m_Data.lastZones.erase(m_Data.lastZones.begin());
 }
 
 // ---- One place
@@ -132,7 +132,7 @@ void RewardWorldPlacementZone::OnStart() {
   if (m_Configs.empty()) {
     engine::Vec3 place = Object().Position();
     return engine::LogError("RewardWorldPlacementZone at Position: ({}, {}, {}) and ZoneID: {} - has Null Config!!!",
-                            place.x, place.y, place.z, _zoneID);
+                            place.x, place.y, place.z, m_ZoneID);
   }
   RegisterAsync();
 }
@@ -149,7 +149,7 @@ void RewardWorldPlacementZone::OnDestroy() {
 void RewardWorldPlacementZone::Activate(bool isActive) {
   if (isActive == IsActive()) return;
   if (isActive) RandomizeConfig();
-  _activateObject->SetActive(isActive);
+  m_ActivateObject->SetActive(isActive);
   if (isActive)
     m_MinimapObject->TryRegister();
   else

@@ -71,20 +71,20 @@ class RewardWorldPlacementController : public engine::Component, public Drav::II
  private:
   engine::Task<void> UpdateZonesAsync(float delay, engine::CancelToken token);
 
-  int _maxZones = 100, _maxCompletedZonesHistory = 2;
+  int m_MaxZones = 100, m_MaxCompletedZonesHistory = 2;
   SaveRecord m_Data;
   Drav::Data::SavedDocument<SaveRecord> m_Document{SAVE_KEY, "Reward World Placement Saves"};
-  std::vector<engine::Ref<RewardWorldPlacementZone>> _registeredZones;
+  std::vector<engine::Ref<RewardWorldPlacementZone>> m_RegisteredZones;
   float m_TempTimeCheckCooldown = 0;
-  engine::CancelSource _updateZonesCts;
+  engine::CancelSource m_UpdateZonesCts;
   bool m_IsInitialized = false;
 };
 
 class RewardWorldPlacementZone : public engine::Component, public InteractionSystem::IInteraction {
   CLASS(RewardWorldPlacementZone, engine::Component)
  public:
-  int ZoneID() const { return _zoneID; }
-  bool IsActive() const { return _activateObject->ActiveSelf(); }
+  int ZoneID() const { return m_ZoneID; }
+  bool IsActive() const { return m_ActivateObject->ActiveSelf(); }
   const RewardWorldPlacementConfig* CurrentConfig() const { return m_CurrentConfig.get(); }
   void Activate(bool isActive);
   void RandomizeConfig();
@@ -103,9 +103,9 @@ class RewardWorldPlacementZone : public engine::Component, public InteractionSys
  private:
   engine::Task<void> RegisterAsync();
 
-  int _zoneID = 0;
+  int m_ZoneID = 0;
   std::vector<engine::Ref<RewardWorldPlacementConfig>> m_Configs;
-  engine::Ref<engine::SceneObject> _activateObject;
+  engine::Ref<engine::SceneObject> m_ActivateObject;
   engine::Ref<Drav::Gameplay::Minimap::DynamicMinimapObject> m_MinimapObject;
   engine::Ref<RewardWorldPlacementConfig> m_CurrentConfig;
   engine::Ref<RewardWorldPlacementController> m_Controller;

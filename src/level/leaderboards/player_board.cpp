@@ -16,7 +16,7 @@ using TesselChat::ChatClient;
 
 DESCRIBE(PlayerRoomBoardConfig) { FIELDS(LeaderboardID, LeaderboardName, LeaderboardIcon); }
 DESCRIBE(PlayerRoomBoardEntryUI) {
-  FIELDS(m_TextRank, m_TextName, m_TextScore, m_ButtonAction, _normalColor, _highlightColor);
+  FIELDS(m_TextRank, m_TextName, m_TextScore, m_ButtonAction, m_NormalColor, m_HighlightColor);
   METHOD(Click);
 }
 DESCRIBE(PlayerBoardPopupReportUI) {}
@@ -37,7 +37,7 @@ void PlayerRoomBoardEntryUI::Display(const PlayerRoomBoardEntry& entry, Callback
                    TesselChat::UI::DecoratedName(entry.extID, entry.name, {}));
   m_TextScore->Show(std::to_string(entry.score));
   m_ButtonAction->SetActive(!entry.isMine);
-  Get<engine::ui::Plate>()->SetFill(entry.isMine ? _highlightColor : _normalColor);
+  Get<engine::ui::Plate>()->SetFill(entry.isMine ? m_HighlightColor : m_NormalColor);
 }
 
 void PlayerBoardPopupReportUI::Show(const std::string& playerName, Callback callback) {

@@ -33,7 +33,7 @@ class PlayerRoomBoardEntryUI : public engine::Component {
  private:
   engine::Ref<engine::ui::Text> m_TextRank, m_TextName, m_TextScore;
   engine::Ref<engine::SceneObject> m_ButtonAction;
-  engine::ui::Tint _normalColor = engine::ui::White, _highlightColor = engine::ui::White;
+  engine::ui::Tint m_NormalColor = engine::ui::White, m_HighlightColor = engine::ui::White;
   PlayerRoomBoardEntry m_Entry;
   Callback m_Callback;
 };

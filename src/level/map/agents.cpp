@@ -8,8 +8,8 @@
 namespace Drav::Gameplay::Minimap {
 
 DESCRIBE(DynamicMinimapObject) {
-  FIELDS(_autoRegister, m_Icon, m_Name, m_UniqueID, m_Color, _OverriderPriority, m_Priority, _canFlip, _StickToEdge,
-         _collapseInList, _addRadarRotation);
+  FIELDS(m_AutoRegister, m_Icon, m_Name, m_UniqueID, m_Color, m_OverriderPriority, m_Priority, m_CanFlip, m_StickToEdge,
+         m_CollapseInList, m_AddRadarRotation);
 }
 DESCRIBE(MovingMinimapObject) {}
 DESCRIBE(StaticMiniMapObject) {
@@ -41,20 +41,20 @@ engine::Task<void> DynamicMinimapObject::InitializeAsync() {
   Init();
 }
 void DynamicMinimapObject::Init() {
-  if (_autoRegister && Object().Active()) Register();
+  if (m_AutoRegister && Object().Active()) Register();
 }
 void DynamicMinimapObject::UpdateUniqueID() {
   m_EffectiveId = m_UniqueID.empty() ? Utility::GenerateGUID() : m_UniqueID;
 }
 int DynamicMinimapObject::Priority() const {
-  return _OverriderPriority ? m_Priority : GameConstants::MINIMAP_PRIORITY_QUESTS;
+  return m_OverriderPriority ? m_Priority : GameConstants::MINIMAP_PRIORITY_QUESTS;
 }
 
 void DynamicMinimapObject::OnEnable() {
-  if (_autoRegister) TryRegister();
+  if (m_AutoRegister) TryRegister();
 }
 void DynamicMinimapObject::OnDisable() {
-  if (_autoRegister) TryUnregister();
+  if (m_AutoRegister) TryUnregister();
 }
 void DynamicMinimapObject::OnDestroy() {
   m_Request.Cancel();

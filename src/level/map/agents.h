@@ -18,10 +18,10 @@ class DynamicMinimapObject : public engine::Component, public IMinimapAgent {
   std::string UniqueIdentifier() const override { return m_EffectiveId; }
   engine::Color IconColor() const override { return m_Color; }
   int Priority() const override;
-  bool CanFlip() const override { return _canFlip; }
-  bool CollapseInList() const override { return _collapseInList; }
-  bool AddRadarRotation() const override { return _addRadarRotation; }
-  bool StickToEdge() const override { return _StickToEdge; }
+  bool CanFlip() const override { return m_CanFlip; }
+  bool CollapseInList() const override { return m_CollapseInList; }
+  bool AddRadarRotation() const override { return m_AddRadarRotation; }
+  bool StickToEdge() const override { return m_StickToEdge; }
 
   void TryRegister() { Request(true); }  // carried out in the next frame; only the last request of a burst counts
   void TryUnregister() { Request(false); }
@@ -46,14 +46,14 @@ class DynamicMinimapObject : public engine::Component, public IMinimapAgent {
   void Request(bool registered);
   engine::Task<void> CarryOut(bool registered, engine::CancelToken token);
 
-  bool _autoRegister = true;
+  bool m_AutoRegister = true;
   engine::ui::Picture m_Icon;
   Kelto::Utils::UniversalStringFormat m_Name;
   std::string m_UniqueID;
   engine::Color m_Color{1, 1, 1, 1};
-  bool _OverriderPriority = false;
+  bool m_OverriderPriority = false;
   int m_Priority = 0;
-  bool _canFlip = false, _StickToEdge = false, _collapseInList = false, _addRadarRotation = false;
+  bool m_CanFlip = false, m_StickToEdge = false, m_CollapseInList = false, m_AddRadarRotation = false;
 
   bool m_Initialized = false, m_Registered = false, m_NameWasSet = false;
   engine::CancelSource m_Request;

@@ -7,7 +7,7 @@ namespace Kelto::MusicPlayerSystem {
 
 DESCRIBE(MusicPlayerTrackConfig) { FIELDS(_uniqueID, _clipContainer, _name, _icon); }
 DESCRIBE(ListMusicPlayerTrackConfigs) { FIELDS(_objects); }
-DESCRIBE(MusicPlayer) { FIELDS(_listTracks, _audioSource); }
+DESCRIBE(MusicPlayer) { FIELDS(m_ListTracks, m_AudioSource); }
 
 struct SavedMusic {
   CLASS(SavedMusic, void)
@@ -21,10 +21,10 @@ DESCRIBE(SavedMusic) {
 }
 
 void MusicPlayer::Initialize() {
-  _audioSource->loop(false);
-  _audioSource->OnEnd().Add(this, [this] { Next(true); });
+  m_AudioSource->loop(false);
+  m_AudioSource->OnEnd().Add(this, [this] { Next(true); });
   LoadData();
-  if (!_currentTrack) SetNewTrack(0, true, true);
+  if (!m_CurrentTrack) SetNewTrack(0, true, true);
   m_IsInitialized = true;
 }
 
@@ -35,55 +35,55 @@ void MusicPlayer::LoadData() {
   if (!engine::Load(saved, text, {}, SAVE_KEY))
     return engine::LogError("Error Load Data - Music Player!!! Error: {} is damaged", SAVE_KEY);
   int index;
-  if (_listTracks->Find(saved.currentTrackID, &index)) SetNewTrack(index, !saved.isStopped, false);
+  if (m_ListTracks->Find(saved.currentTrackID, &index)) SetNewTrack(index, !saved.isStopped, false);
 }
 
 void MusicPlayer::SaveData() {
-  SavedMusic saved{_currentTrack ? _currentTrack->UniqueID() : "", _isStopped};
+  SavedMusic saved{m_CurrentTrack ? m_CurrentTrack->UniqueID() : "", m_IsStopped};
   engine::preferences.SetString(SAVE_KEY, engine::Save(saved));
 }
 
 void MusicPlayer::SetNewTrack(int index, bool play, bool save) {
-  const auto& tracks = _listTracks->Objects();
+  const auto& tracks = m_ListTracks->Objects();
   if (tracks.empty()) return;
   if (index >= int(tracks.size())) index = 0;
   if (index < 0) index = int(tracks.size()) - 1;
-  _currentTrack = tracks[size_t(index)];
-  _currentTrackIndex = index;
+  m_CurrentTrack = tracks[size_t(index)];
+  m_CurrentTrackIndex = index;
   if (play)
     Play(save);
   else
     Stop(save);
-  OnChangeCurrentTrack(_currentTrack.get());
+  OnChangeCurrentTrack(m_CurrentTrack.get());
   OnChangeCurrentTrackEmpty();
 }
 
 void MusicPlayer::SetStopped(bool stopped) {
-  _isStopped = stopped;
+  m_IsStopped = stopped;
   OnChangeIsStopped(stopped);
   OnChangeIsStoppedEmpty();
 }
 
 void MusicPlayer::Play(bool save) {
   SetStopped(false);
-  _audioSource->clip(_currentTrack ? _currentTrack->Clip() : nullptr);
-  _audioSource->Play();
+  m_AudioSource->clip(m_CurrentTrack ? m_CurrentTrack->Clip() : nullptr);
+  m_AudioSource->Play();
   if (save) SaveData();
 }
 void MusicPlayer::Stop(bool save) {
   SetStopped(true);
-  _audioSource->Stop();
+  m_AudioSource->Stop();
   if (save) SaveData();
 }
 void MusicPlayer::Pause(bool save) {
   SetStopped(true);
-  _audioSource->Pause();
+  m_AudioSource->Pause();
   if (save) SaveData();
 }
 void MusicPlayer::UnPause(bool save) {
-  if (!_audioSource->isPlaying()) return Play(true);
+  if (!m_AudioSource->isPlaying()) return Play(true);
   SetStopped(false);
-  _audioSource->UnPause();
+  m_AudioSource->UnPause();
   if (save) SaveData();
 }
 

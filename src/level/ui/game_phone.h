@@ -148,10 +148,10 @@ class GamePhoneMusicPlayerPanel : public engine::Component, public WindowSystem:
 
  private:
   void Skip(int tracks);
-  engine::Ref<engine::ui::Image> _iconTrack;
-  engine::Ref<engine::ui::Text> _textTrackName;
-  engine::Ref<engine::ui::Button> _buttonPlayOrStop, _buttonNext, _buttonPrev;
-  engine::Ref<Drav::MusicPlayer> _musicPlayer;
+  engine::Ref<engine::ui::Image> m_IconTrack;
+  engine::Ref<engine::ui::Text> m_TextTrackName;
+  engine::Ref<engine::ui::Button> m_ButtonPlayOrStop, m_ButtonNext, m_ButtonPrev;
+  engine::Ref<Drav::MusicPlayer> m_MusicPlayer;
   bool m_IsOpened = false;
 };
 

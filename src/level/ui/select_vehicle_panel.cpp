@@ -6,7 +6,7 @@
 namespace Drav::Gameplay::UI {
 
 DESCRIBE(SelectVehiclePanel) {
-  FIELDS(ButtonClose, ButtonNext, ButtonPrevious, ButtonSelect, m_CarNameText, m_CarCounterText, _formatCarCounter,
+  FIELDS(ButtonClose, ButtonNext, ButtonPrevious, ButtonSelect, m_CarNameText, m_CarCounterText, m_FormatCarCounter,
          m_OnlyCar);
   METHOD(Back);
 }
@@ -26,7 +26,7 @@ void SelectVehiclePanel::UpdateCarCounter() {
   if (!m_LevelVehicleManager) return;
   const int count = m_LevelVehicleManager->QuantityVehicle();
   const engine::FormatValue position[] = {m_LevelVehicleManager->CurrentVehicleIndex() + 1, count};
-  m_CarCounterText->Show(count > 1 ? _formatCarCounter.FormatWithArgs(position) : m_OnlyCar.ToString());
+  m_CarCounterText->Show(count > 1 ? m_FormatCarCounter.FormatWithArgs(position) : m_OnlyCar.ToString());
   m_CarNameText->ShowTerm(m_LevelVehicleManager->CurrentName());
   for (auto& button : {ButtonPrevious, ButtonNext}) button->Object().SetActive(count > 1);  // they go round
 }

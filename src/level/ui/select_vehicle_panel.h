@@ -26,8 +26,8 @@ class SelectVehiclePanel : public BasePanel, public VehicleManagment::ISelectVeh
 
  private:
   engine::Ref<engine::ui::Text> m_CarNameText, m_CarCounterText;
-  UniversalString _formatCarCounter;  // which one, of how many
-  UniversalString m_OnlyCar;          // where others are
+  UniversalString m_FormatCarCounter;  // which one, of how many
+  UniversalString m_OnlyCar;           // where others are
   engine::Ref<VehicleManagment::LevelVehicleManager> m_LevelVehicleManager;
 };
 

@@ -18,12 +18,12 @@ DESCRIBE(AchievementsController) { FIELD(_achievementConfigs); }
 void AchievementsController::Initialize() { InitializeAsync().Detach(); }
 
 engine::Task<void> AchievementsController::InitializeAsync() {
-  _questController = co_await Drav::Ready<QuestController>();
+  m_QuestController = co_await Drav::Ready<QuestController>();
   co_await engine::Delay(0.1);
   if (_achievementConfigs) _achievementConfigs->FillIfEmpty();
-  _questController->OnQuestUpdateStatus.Add(this, &AchievementsController::QuestStatusChanged);
+  m_QuestController->OnQuestUpdateStatus.Add(this, &AchievementsController::QuestStatusChanged);
   Data saved;
-  if (m_Document.Load(saved)) _achievements = std::move(saved.achievements);
+  if (m_Document.Load(saved)) m_Achievements = std::move(saved.achievements);
   m_IsInitialized = true;
   SynchronizeWithQuests();
   CheckReadyToClaim();
@@ -31,7 +31,7 @@ engine::Task<void> AchievementsController::InitializeAsync() {
 
 void AchievementsController::SaveData() {
   if (!m_IsInitialized) return engine::LogError("Error Save - Achievements Saves!!! Is not Inited!!!");
-  m_Document.Save({_achievements});
+  m_Document.Save({m_Achievements});
 }
 
 const std::vector<engine::Ref<AchievementConfig>>& AchievementsController::AchievementConfigs() const {
@@ -42,7 +42,7 @@ AchievementConfig* AchievementsController::FindAchievementConfig(const std::stri
   return _achievementConfigs ? _achievementConfigs->Find(uniqueID) : nullptr;
 }
 AchievementData* AchievementsController::FindData(const std::string& uniqueID) {
-  for (AchievementData& data : _achievements)
+  for (AchievementData& data : m_Achievements)
     if (data.uniqueID == uniqueID) return &data;
   return nullptr;
 }
@@ -55,30 +55,30 @@ void AchievementsController::SynchronizeWithQuests() {
   for (const auto& config : AchievementConfigs()) {
     if (!config) continue;
     AchievementData* data = FindData(config->UniqueID());
-    SingleQuestInstance* quest = _questController->FindSingleQuestInstance(config.get());
+    SingleQuestInstance* quest = m_QuestController->FindSingleQuestInstance(config.get());
     if (quest && !data) {
       bool done = quest->Status() == QuestStatus::Completed;
-      _achievements.push_back({config->UniqueID(), done, config});
-      if (done) _questController->RemoveQuest(config.get(), true);
+      m_Achievements.push_back({config->UniqueID(), done, config});
+      if (done) m_QuestController->RemoveQuest(config.get(), true);
       changed = true;
     } else if (!quest && !(data && data->completed)) {
-      if (!_questController->CreateQuest(static_cast<QuestConfig*>(config.get()), QUESTS_SOURCE, false)) continue;
-      if (!data) _achievements.push_back({config->UniqueID(), false, config});
+      if (!m_QuestController->CreateQuest(static_cast<QuestConfig*>(config.get()), QUESTS_SOURCE, false)) continue;
+      if (!data) m_Achievements.push_back({config->UniqueID(), false, config});
       changed = true;
     }
   }
-  for (const auto& quest : _questController->FindAllQuestsBySource(QUESTS_SOURCE)) {
+  for (const auto& quest : m_QuestController->FindAllQuestsBySource(QUESTS_SOURCE)) {
     AchievementData* data = FindData(quest->UniqueID());
     if (data && !data->completed) continue;
-    _questController->RemoveQuest(quest->Config(), true);
+    m_QuestController->RemoveQuest(quest->Config(), true);
     changed = true;
   }
-  std::erase_if(_achievements, [this](AchievementData& data) {
+  std::erase_if(m_Achievements, [this](AchievementData& data) {
     data.config = FindAchievementConfig(data.uniqueID);
     return !data.config;
   });
   if (!changed) return;
-  _questController->SaveData(false);
+  m_QuestController->SaveData(false);
   SaveData();
   CheckReadyToClaim();
 }
@@ -88,7 +88,7 @@ void AchievementsController::QuestStatusChanged(QuestInstance& instance) {
   if (!data) return;
   if (instance.Status() == QuestStatus::Completed) {
     data->completed = true;
-    _questController->RemoveQuest(instance.Config(), true);
+    m_QuestController->RemoveQuest(instance.Config(), true);
     SaveData();
   }
   OnUpdateAchievement(AchievementData(*data));
@@ -97,13 +97,13 @@ void AchievementsController::QuestStatusChanged(QuestInstance& instance) {
 
 void AchievementsController::CheckReadyToClaim() {
   bool ready = HasReadyToClaimAchievements(AchievementFilter::ReadyToClaim);
-  if (ready == _lastHasReadyState) return;
-  _lastHasReadyState = ready;
+  if (ready == m_LastHasReadyState) return;
+  m_LastHasReadyState = ready;
   OnHasReadyToClaimChanged(ready);
 }
 
 bool AchievementsController::IsAchievementMatchingFilter(const AchievementData& data, AchievementFilter filter) const {
-  QuestInstance* quest = _questController ? _questController->FindSingleQuestInstance(data.uniqueID) : nullptr;
+  QuestInstance* quest = m_QuestController ? m_QuestController->FindSingleQuestInstance(data.uniqueID) : nullptr;
   switch (filter) {
     case AchievementFilter::All: return true;
     case AchievementFilter::ReadyToClaim: return quest && quest->Status() == QuestStatus::CompletedWaitingReward;
@@ -114,12 +114,12 @@ bool AchievementsController::IsAchievementMatchingFilter(const AchievementData& 
 }
 std::vector<AchievementData> AchievementsController::FindAchievementDatasByFilter(AchievementFilter filter) const {
   std::vector<AchievementData> found;
-  for (const AchievementData& data : _achievements)
+  for (const AchievementData& data : m_Achievements)
     if (IsAchievementMatchingFilter(data, filter)) found.push_back(data);
   return found;
 }
 bool AchievementsController::HasReadyToClaimAchievements(AchievementFilter filter) const {
-  return IsAnyAchievementMatchingFilter(_achievements, filter);
+  return IsAnyAchievementMatchingFilter(m_Achievements, filter);
 }
 
 }  // namespace Kelto::AchievementsSystem

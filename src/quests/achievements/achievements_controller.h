@@ -40,7 +40,7 @@ class AchievementsController : public engine::Component, public Drav::IInitializ
 
   void Initialize() override;
   bool IsInitialized() const override { return m_IsInitialized; }
-  const std::vector<AchievementData>& AchievementDatas() const { return _achievements; }
+  const std::vector<AchievementData>& AchievementDatas() const { return m_Achievements; }
   const std::vector<engine::Ref<AchievementConfig>>& AchievementConfigs() const;
   AchievementConfig* FindAchievementConfig(const std::string& uniqueID) const;
   const AchievementData* FindAchievementData(const std::string& uniqueID) const;
@@ -78,10 +78,10 @@ class AchievementsController : public engine::Component, public Drav::IInitializ
   }
 
   engine::Ref<ListAchievementConfigs> _achievementConfigs;
-  engine::Ref<QuestController> _questController;
-  std::vector<AchievementData> _achievements;
+  engine::Ref<QuestController> m_QuestController;
+  std::vector<AchievementData> m_Achievements;
   Drav::Data::SavedDocument<Data> m_Document{SAVE_KEY, "Achievements Saves", engine::PlainFormat};
-  bool m_IsInitialized = false, _lastHasReadyState = false;
+  bool m_IsInitialized = false, m_LastHasReadyState = false;
 };
 
 }  // namespace Kelto::AchievementsSystem

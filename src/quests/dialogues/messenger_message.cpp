@@ -8,10 +8,11 @@ using engine::Vec2;
 using Kelto::Utils::TextHelper;
 
 DESCRIBE(DialogueMessengerMessage) {
-  FIELD(_imageAvatar).Optional();
-  FIELDS(_textMessageContent, _startMessageAlignment, _messageAlignment, _rectTransformBackground, _view, _startMessage,
-         _clampMessageToMaxWidth, _minHeight, _minWidth, _maxWidth, _messageVerticalPadding, _backgroundAddSize,
-         _messageTextPadding, _durationSetSize, _durationSetText, _delaySetText, _easeSetSize, _easeSetText);
+  FIELD(m_ImageAvatar).Optional();
+  FIELDS(m_TextMessageContent, m_StartMessageAlignment, m_MessageAlignment, m_RectTransformBackground, m_View,
+         m_StartMessage, m_ClampMessageToMaxWidth, m_MinHeight, m_MinWidth, m_MaxWidth, m_MessageVerticalPadding,
+         m_BackgroundAddSize, m_MessageTextPadding, m_DurationSetSize, m_DurationSetText, m_DelaySetText, m_EaseSetSize,
+         m_EaseSetText);
 }
 
 void DialogueMessengerMessage::KillTweens() {
@@ -21,9 +22,9 @@ void DialogueMessengerMessage::KillTweens() {
 
 void DialogueMessengerMessage::Setup(DialoguePhraseConfig& config, bool needName, bool instantAnimation,
                                      std::function<void()> onEnd) {
-  _currentConfig = config;
+  m_CurrentConfig = config;
   DialogueActorConfig* actor = config.Actor();
-  if (_imageAvatar) _imageAvatar->Show(actor ? actor->Avatar() : engine::ui::Picture());
+  if (m_ImageAvatar) m_ImageAvatar->Show(actor ? actor->Avatar() : engine::ui::Picture());
   std::string text = config.Text();
   std::string name = needName && actor ? actor->Name() : "";
   if (!name.empty()) {
@@ -31,61 +32,61 @@ void DialogueMessengerMessage::Setup(DialoguePhraseConfig& config, bool needName
     text = TextHelper::MarkupBoldText(name) + "\n" + text;
   }
   auto showPhrase = [=, this] {
-    SetText(text, _messageAlignment, false, instantAnimation, _clampMessageToMaxWidth, onEnd);
+    SetText(text, m_MessageAlignment, false, instantAnimation, m_ClampMessageToMaxWidth, onEnd);
   };
-  SetText(_startMessage.ToString(), _startMessageAlignment, true, instantAnimation, false, showPhrase);
+  SetText(m_StartMessage.ToString(), m_StartMessageAlignment, true, instantAnimation, false, showPhrase);
 }
 
 void DialogueMessengerMessage::SetText(const std::string& targetText, engine::ui::Align alignment, bool instantSize,
                                        bool instantText, bool clampMessageToMaxWidth, std::function<void()> onEnd) {
   KillTweens();
   Vec2 background = GetBackgroundSize(GetTextSize(targetText), clampMessageToMaxWidth);
-  _textMessageContent->SetAlign(alignment);
-  if (instantSize || instantText || _durationSetSize <= 0)
+  m_TextMessageContent->SetAlign(alignment);
+  if (instantSize || instantText || m_DurationSetSize <= 0)
     SetSizes(background);
   else
     (m_Size = engine::Tween(this))
-        .Then(_durationSetSize, _easeSetSize, m_Background, background, [this](Vec2 size) { SetSizes(size); })
+        .Then(m_DurationSetSize, m_EaseSetSize, m_Background, background, [this](Vec2 size) { SetSizes(size); })
         .Play();
 
-  if (instantText || _durationSetText <= 0) {
-    _textMessageContent->SetVisibleCharacters(-1);
+  if (instantText || m_DurationSetText <= 0) {
+    m_TextMessageContent->SetVisibleCharacters(-1);
     if (onEnd) onEnd();
     return;
   }
-  float count = float(_textMessageContent->CharacterCount());
-  _textMessageContent->SetVisibleCharacters(0);
+  float count = float(m_TextMessageContent->CharacterCount());
+  m_TextMessageContent->SetVisibleCharacters(0);
   (m_Typing = engine::Tween(this))
-      .Wait(_delaySetText)
-      .Then(_durationSetText, _easeSetText, 0.f, count,
-            [this](float shown) { _textMessageContent->SetVisibleCharacters(int(shown)); })
+      .Wait(m_DelaySetText)
+      .Then(m_DurationSetText, m_EaseSetText, 0.f, count,
+            [this](float shown) { m_TextMessageContent->SetVisibleCharacters(int(shown)); })
       .Call([this, onEnd] {
-        _textMessageContent->SetVisibleCharacters(-1);
+        m_TextMessageContent->SetVisibleCharacters(-1);
         if (onEnd) onEnd();
       })
       .Play();
 }
 
 Vec2 DialogueMessengerMessage::GetTextSize(const std::string& text) {
-  _textMessageContent->Show(text);
-  Vec2 wanted = _textMessageContent->Wanted(_maxWidth - 2 * _messageTextPadding.x);
-  return {std::clamp(wanted.x + _messageTextPadding.x, _minWidth, _maxWidth), wanted.y + _messageTextPadding.y};
+  m_TextMessageContent->Show(text);
+  Vec2 wanted = m_TextMessageContent->Wanted(m_MaxWidth - 2 * m_MessageTextPadding.x);
+  return {std::clamp(wanted.x + m_MessageTextPadding.x, m_MinWidth, m_MaxWidth), wanted.y + m_MessageTextPadding.y};
 }
 Vec2 DialogueMessengerMessage::GetBackgroundSize(Vec2 size, bool clampToMaxWidth) const {
-  float width = clampToMaxWidth ? _maxWidth : std::clamp(size.x + _backgroundAddSize.x, _minWidth, _maxWidth);
-  return {width, std::max(size.y + _backgroundAddSize.y, _minHeight)};
+  float width = clampToMaxWidth ? m_MaxWidth : std::clamp(size.x + m_BackgroundAddSize.x, m_MinWidth, m_MaxWidth);
+  return {width, std::max(size.y + m_BackgroundAddSize.y, m_MinHeight)};
 }
 Vec2 DialogueMessengerMessage::GetMessageSize(Vec2 size) const {
   auto* row = Get<engine::ui::RectTransform>();
-  return {row ? row->Width() : size.x, size.y + _messageVerticalPadding};
+  return {row ? row->Width() : size.x, size.y + m_MessageVerticalPadding};
 }
 
 void DialogueMessengerMessage::SetSizes(Vec2 background) {
   m_Background = background;
-  _rectTransformBackground->SetSize(background.x, background.y);
+  m_RectTransformBackground->SetSize(background.x, background.y);
   if (auto* row = Get<engine::ui::RectTransform>()) row->SetSize(0, GetMessageSize(background).y);
 }
 
-void DialogueMessengerMessage::SetupType(DialogueMessengerMessageType type) { _view = type; }
+void DialogueMessengerMessage::SetupType(DialogueMessengerMessageType type) { m_View = type; }
 
 }  // namespace Kelto::DialogueSystem
