@@ -121,6 +121,7 @@ class ChatServer : public engine::Living {
   bool IsBanned(const User* user, const std::string& address) const;
   static std::string ShownName(const std::string& name, const Gang* gang, const std::string& asked);
   Drav::PlayerNames NamesOf(const Drav::PlayerNames& given) const;  // whatever his game gives
+  bool IsPasserBy(const User& user) const;
   void ForgetPassersBy();
   User* FindByLogin(std::string_view login);
   User* FindByExtId(const std::string& extId) const;

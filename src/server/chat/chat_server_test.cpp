@@ -527,8 +527,11 @@ TEST_CASE("who stays away for long makes room: passers-by are forgotten, and a f
   {
     Archive archive(chat.Store);
     auto put = [&](const std::string& login, int64_t daysAway, const std::string& name, const std::string& gang = "") {
-      const UserRecord user{
-          .Id = engine::Fingerprint(login), .ExtId = login, .Name = name, .LastVisit = Today() - daysAway};
+      const UserRecord user{.Id = engine::Fingerprint(login),
+                            .ExtId = login,
+                            .Name = name,
+                            .Attributes = {{"hasPremium", "False"}},  // as each game says when it starts
+                            .LastVisit = Today() - daysAway};
       archive.Put("ChatUsers", user.Id, engine::Save(user, engine::PlainFormat));
       if (gang.empty()) return;
       const GangRecord record{.Clan = {.ID = gang, .Name = gang, .MembersExt = {{login, name, "owner"}}}};
@@ -538,13 +541,21 @@ TEST_CASE("who stays away for long makes room: passers-by are forgotten, and a f
     put("lately", Limits::LongAway - 1, "Player lately");
     put("passer-by", Limits::LongAway + 1, "Player pass");
     put("named", Limits::LongAway + 1, "Ann");
+    put("winner", Limits::LongAway + 1, "Player winner");
+    put("banned", Limits::LongAway + 1, "Player banned");
+    archive.Put("ChatScores", "1",
+                fmt::format(R"({{"Since":1,"Entry":{{"leaderboardName":"{}","userId":"{}","points":5}}}})", s_Board,
+                            engine::Fingerprint("winner")));
     put("forsaken", Limits::LongAway + 1, "Ben", "Ghosts");
     for (size_t i = 1; i < Limits::MaxGangs; ++i) put(fmt::format("f{}", i), 3, "Boss", fmt::format("Gang {}", i));
   }
-  chat.Restart();
+  const TestFolder folder;
+  std::ofstream(folder.Path + "/banned.txt") << engine::Fingerprint("banned");
+  chat.Restart({.DataFolder = folder.Path});
   chat.Step();
-  for (const char* login : {"lately", "named"}) CHECK(chat.Connect(login).Login == login);
+  for (const char* login : {"lately", "named", "winner"}) CHECK(chat.Connect(login).Login == login);
   CHECK(chat.Connect("passer-by").CloseCode == 1008);
+  CHECK(chat.Connect("banned").CloseCode == 4003);
 
   Player &ann = chat.Connect(), &eve = chat.Connect();
   CHECK(chat.Ask(ann, CLAN_CREATE, Chat::GangOf("Road")) == "");

@@ -147,4 +147,9 @@ std::optional<LeaderboardEntry> Leaderboards::Of(const std::string& name, const 
   return board->second.Between(place, place + 1).front();
 }
 
+bool Leaderboards::HasScoreOf(const std::string& userId) const {
+  std::lock_guard lock(m_Mutex);
+  return m_BoardsOfUser.contains(userId);
+}
+
 }  // namespace ChatHost

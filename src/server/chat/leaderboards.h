@@ -29,6 +29,7 @@ class Leaderboards {
   std::vector<LeaderboardEntry> Top(const std::string& name, size_t count) const;
   std::vector<LeaderboardEntry> Around(const std::string& name, const std::string& userId) const;  // else the last ones
   std::optional<LeaderboardEntry> Of(const std::string& name, const std::string& userId) const;
+  bool HasScoreOf(const std::string& userId) const;
 
  private:
   struct Row {

@@ -103,12 +103,13 @@ std::string ChatServer::ShownName(const std::string& name, const Gang* gang, con
   return called == name && plain.size() <= tag.size() + name.size() + 2 ? asked : name;
 }
 
-// Most come once, and leave neither a name of their own nor anybody who knows them.
-static bool IsPasserBy(const User& user) {
+// Most come once, and leave neither a name of their own nor anybody who knows them. With a new login they miss nothing:
+// their attributes each game tells anew. But a cup's prize may wait, and whoever is banned would be free.
+bool ChatServer::IsPasserBy(const User& user) const {
   const UserRecord& kept = user.Kept;
   return TesselChat::IsGivenName(kept.Name, kept.ExtId) && user.Sessions.empty() && !user.InGang &&
          user.AskedGangs.empty() && user.AskedBy.empty() && kept.Asked.empty() && kept.FriendIds.empty() &&
-         kept.Attributes.empty();
+         kept.Ignored.empty() && !m_Leaderboards->HasScoreOf(kept.Id) && !m_Banned.Holds(kept.Id);
 }
 
 // A few at a time, as there may be very many.
