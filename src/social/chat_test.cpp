@@ -123,8 +123,10 @@ TEST_CASE("who comes to a chat that can't store his name keeps it, and has it th
   world.Server = std::make_unique<ChatHost::ChatServer>(ChatHost::Options());
   REQUIRE(world.Server->Start(store, engine::Listen({.LoopbackOnly = true, .Texts = true}, fault, &port)) == "");
   engine::options.Set("chat-port", std::to_string(port));
-  store->IsFull = true;
   world.AddOther();
+  world.OtherSays(TypeMessage::PING_PONG, {});
+  REQUIRE(world.StepUntil([&, before = int(store->Writes)] { return store->Writes > before; }));  // of her login
+  store->IsFull = true;
   world.OtherSays(TypeMessage::UPDATE_USER_INFO, Content({{"userName", "Eve"}}));
   REQUIRE(world.StepUntil([&] { return store->FailedWrites > 0; }));
 
