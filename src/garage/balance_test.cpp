@@ -138,7 +138,7 @@ class Beginner {
   }
   void Refuel() {
     PlayerData::Money().TrySpend(GameConstants::GASOLINE_STATION_COST);
-    Quests().SendMessage({QuestMessageType::Refual, 1});
+    Quests().SendMessage({QuestMessageType::Refual, 1, {{QuestMessageParameterType::FuelType, "Gasoline"}}});
     m_Refuelled = Seconds += 30;
   }
   void Do(const SingleQuestConfig& goal) {
@@ -154,6 +154,7 @@ class Beginner {
       done.parameters = {{QuestMessageParameterType::PropType, "Crate"},
                          {QuestMessageParameterType::IsPropKnockdownAfterRecovery, false}};
     if (done.type == MaxSpeed) done.parameters = {{QuestMessageParameterType::Region, "region_quays"}};
+    if (done.type == Refual) done.parameters = {{QuestMessageParameterType::FuelType, "Gasoline"}};
     if (done.type == RepairCar) PlayerData::Money().TrySpend(500);
     Seconds += done.type == Distance ? int(float(done.intValue) / Speed) : 40;
     EntryPoint::Get<LevelManager>()->VehicleMoveTo(m_At + Vec3{0, 30, 0}, {});  // out of the ring

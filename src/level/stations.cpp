@@ -116,12 +116,16 @@ bool AbstractStation::Fills(const Vehicle& car) const {
   return car.EngineFuel && GetTank(car.Object()) == car.EngineFuel;
 }
 
+QuestMessage AbstractStation::Filled() const {
+  return {
+      QuestMessageType::Refual, 1, {{Kelto::QuestSystem::QuestMessageParameterType::FuelType, GetTextStationType()}}};
+}
 // By the task on the card, which can then be done with a full tank too.
-static bool IsFillingWanted() {
+bool AbstractStation::IsFillingWanted() const {
   auto* quests = EntryPoint::Get<QuestController>();
   Kelto::QuestSystem::QuestInstance* shown = quests ? quests->FindQuestWithHighestPriority(true, true) : nullptr;
   const auto* goal = shown ? shown->CurrentGoalConfig() : nullptr;
-  return goal && goal->MessageRule().ReceivingType() == QuestMessageType::Refual;
+  return goal && goal->IsMessageValid(Filled());
 }
 
 AbstractStation::Tank* AbstractStation::FindTank(const engine::SceneObject& partOfCar) const {
@@ -168,10 +172,7 @@ InteractionData AbstractStation::Interact(engine::Collider& playerCollider, bool
   }
   StatwellSender::SendEvent(GetStatwellEventName());
   tank->Full();
-  if (auto* quests = EntryPoint::Get<QuestController>())
-    quests->SendMessage({QuestMessageType::Refual,
-                         1,
-                         {{Kelto::QuestSystem::QuestMessageParameterType::FuelType, GetTextStationType()}}});
+  if (auto* quests = EntryPoint::Get<QuestController>()) quests->SendMessage(Filled());
   Toast::Show(GetTextRefual(), TextLocalizePresets::GetSpentCurrencyText(price, "Soft"), 2.f, true);
   return {true, true};
 }

@@ -62,7 +62,7 @@ TEST_CASE("quests in the garage") {
     CHECK(listed().size() == 4);
 
     for (auto type : {QuestMessageType::UpgradeVehicleAnyStats, QuestMessageType::Drift, QuestMessageType::Refual})
-      quests.SendMessage({type, 150});
+      quests.SendMessage({type, 150, {{Kelto::QuestSystem::QuestMessageParameterType::FuelType, "Gasoline"}}});
     QuestMessage key(QuestMessageType::MapQuestCompleted, 1);
     key.stringValue = "key";
     quests.SendMessage(key);

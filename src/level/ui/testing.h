@@ -94,6 +94,8 @@ struct Town {
     for (const auto& step : quests.FindMultiQuestConfig("story")->Quests()) {
       QuestMessage done = step->GetMessageForComplete();
       done.intValue = step->TargetValue();
+      if (done.type == QuestMessageType::Refual)
+        done.parameters = {{Kelto::QuestSystem::QuestMessageParameterType::FuelType, "Gasoline"}};
       quests.SendMessage(done);
       if (step->UniqueID() == last) break;
     }
