@@ -70,7 +70,6 @@ inline constexpr const char* SAVE_KEY_DAILY_MISSION_TYPE = "mission_daily_type";
 inline constexpr const char* SAVE_KEY_DAILY_MISSION_WAITS_FOR_CLAIM = "mission_daily_waits_for_claim";
 inline constexpr const char* SAVE_KEY_FORMATTED_DAILY_MISSION_LEVELS_HASH = "mission_daily_{0}_levels_hash";
 inline constexpr const char* SAVE_KEY_QUEST_ID = "quest_id_";
-inline constexpr const char* SAVE_KEY_STORY_TOLD = "story_told";  // what somebody called about last
 inline constexpr const char* QUEST_SAVE_KEY_COLLECTING_RUMP_BUGGY_TRIGGER = "collecting_rump_buggy_trigger";
 inline constexpr const char* SAVE_KEY_TELEGRAM_SUBSCRIBED = "telegram_subscribed";
 inline constexpr const char* SAVE_KEY_TELEGRAM_REWARD_CLAIMED = "telegram_reward_claimed";

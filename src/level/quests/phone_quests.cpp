@@ -1,18 +1,14 @@
 #include "level/quests/phone_quests.h"
 
-#include "data/game_data.h"
 #include "engine/ui/meaning.h"
 #include "foundation/game_settings.h"
 #include "foundation/helpers.h"
 #include "foundation/object_pool_system.h"
 #include "level/clear_road.h"
 #include "level/ui/game_phone.h"
-#include "records/save_keys.h"
 
 namespace Kelto::GamePhoneSystem {
 
-using Drav::Data::GameData;
-using Drav::GameConstants::SAVE_KEY_STORY_TOLD;
 using engine::Ease;
 using Kelto::DialogueSystem::DialogueSession;
 using Kelto::QuestSystem::MultiQuestInstance;
@@ -65,10 +61,8 @@ engine::Task<void> GamePhoneQuestsController::WaitForQuests() {
   jobs.OnPreEndQuestEmpty.Add(this, [this] {
     if (!m_IsOpened) AskAfterReward().Detach();
   });
-  if (auto* missed = _configs.at(0).panel->Missed()) {
-    m_HasNews = true;
-    m_Untold.push_back(missed);
-  }
+  m_Untold = _configs.at(0).panel->Missed();
+  m_HasNews = !m_Untold.empty();
   _inited = true;
   if (m_IsOpened) AutoSelect();
   TellNews().Detach();
@@ -228,11 +222,22 @@ void GamePhoneQuestsPanel::SetupDialogueSession(DialogueConfig* dialogueConfig, 
 
 void GamePhoneQuestsMapPanel::Init(GamePhoneQuestsController& controller, QuestController& questController) {
   _mapQuestController = engine::world.FindFirst<MapQuestController>();
-  _news = _dialogueWithoutQuest;
-  if (auto* story = questController.FindMultiQuestInstance(_story.get()))
-    for (const auto& step : story->SingleQuests())
-      if (step->IsCompleted() && step->Config()->Farewell()) _news = step->Config()->Farewell();
   GamePhoneQuestsPanel::Init(controller, questController);
+  const Talks story = StorySoFar();
+  if (!m_Document.Load(m_Told)) {  // what came before it was noted is no news
+    for (const auto& talk : story) m_Told.push_back(talk->UniqueID());
+    m_Document.Save(m_Told);
+  }
+  _news = _dialogueWithoutQuest;
+  for (const auto& talk : story)
+    if (!m_Told.empty() && talk->UniqueID() == m_Told.back()) _news = talk;
+}
+GamePhoneQuestsMapPanel::Talks GamePhoneQuestsMapPanel::StorySoFar() const {
+  Talks talks;
+  if (auto* story = _questController->FindMultiQuestInstance(_story.get()))
+    for (const auto& step : story->SingleQuests())
+      if (step->IsCompleted() && step->Config()->Farewell()) talks.push_back(step->Config()->Farewell());
+  return talks;
 }
 void GamePhoneQuestsMapPanel::SubscribeEvents() {
   _subscriptions += _mapQuestController->OnStartQuestEmpty.Add(this, &GamePhoneQuestsMapPanel::OnStartQuest);
@@ -267,13 +272,16 @@ void GamePhoneQuestsMapPanel::OnEndQuestSuccess(bool success) {
 void GamePhoneQuestsMapPanel::AskAfterJob() {
   if (_dialogueCompletedQuest && !HasActiveQuests()) SetupDialogueSession(_dialogueCompletedQuest.get(), true);
 }
-DialogueConfig* GamePhoneQuestsMapPanel::Missed() const {
-  if (_news == _dialogueWithoutQuest) return nullptr;
-  return GameData::Current().GetString(SAVE_KEY_STORY_TOLD, "") == _news->UniqueID() ? nullptr : _news.get();
+GamePhoneQuestsMapPanel::Talks GamePhoneQuestsMapPanel::Missed() const {
+  Talks missed = StorySoFar();
+  std::erase_if(missed, [this](const auto& talk) { return std::ranges::count(m_Told, talk->UniqueID()) > 0; });
+  return missed;
 }
 void GamePhoneQuestsMapPanel::Tell(DialogueConfig& news) {
   _news = news;
-  GameData::Current().SetString(SAVE_KEY_STORY_TOLD, news.UniqueID());
+  std::erase(m_Told, news.UniqueID());  // it may be told once more
+  m_Told.push_back(news.UniqueID());
+  m_Document.Save(m_Told);
   SetupDialogueSession(true);
 }
 void GamePhoneQuestsMapPanel::OnDialogueSelectResponse(const std::string& message) {

@@ -1,6 +1,7 @@
 #pragma once
 // The phone's page of quests: the job that is on, with whoever gave it on the line, and today's tasks. It opens by
 // itself when a job starts, after one was paid, and when somebody has news for the player, while the car stands.
+#include "data/saved_document.h"
 #include "foundation/ui/window_groups.h"
 #include "level/quests/map_quests.h"
 #include "quests/dialogues/messenger_view.h"
@@ -39,8 +40,9 @@ class GamePhoneQuestsPanel : public engine::Component {
   virtual void Init(GamePhoneQuestsController& controller, QuestController& questController);
   virtual void Select(bool selected);
   virtual bool HasActiveQuests() = 0;
-  virtual void AskAfterJob() {}                               // what else the player wants, now that he was paid
-  virtual DialogueConfig* Missed() const { return nullptr; }  // news that nobody has called about
+  using Talks = std::vector<engine::Ref<DialogueConfig>>;
+  virtual void AskAfterJob() {}                // what else the player wants, now that he was paid
+  virtual Talks Missed() const { return {}; }  // news that nobody has called about
   virtual void Tell(DialogueConfig&) {}
   void Hear(Kelto::DialogueSystem::DialoguePhraseConfig& comment);  // to be read again while the job is on
 
@@ -73,10 +75,11 @@ class GamePhoneQuestsPanel : public engine::Component {
 class GamePhoneQuestsMapPanel : public GamePhoneQuestsPanel {  // the job that is on
   CLASS(GamePhoneQuestsMapPanel, GamePhoneQuestsPanel)
  public:
+  static constexpr const char* SAVE_KEY = "STORY_TALKS";
   void Init(GamePhoneQuestsController& controller, QuestController& questController) override;
   void Select(bool selected) override;
   void AskAfterJob() override;
-  DialogueConfig* Missed() const override;
+  Talks Missed() const override;
   void Tell(DialogueConfig& news) override;
   bool HasActiveQuests() override { return _mapQuestController && _mapQuestController->CurrentStartedQuest(); }
 
@@ -85,6 +88,7 @@ class GamePhoneQuestsMapPanel : public GamePhoneQuestsPanel {  // the job that i
   void OnDialogueSelectResponse(const std::string& message) override;
 
  private:
+  Talks StorySoFar() const;  // what came of each step that is done
   void OnStartQuest();
   void OnEndQuestSuccess(bool success);
   void UpdateMessengerSize();
@@ -94,6 +98,8 @@ class GamePhoneQuestsMapPanel : public GamePhoneQuestsPanel {  // the job that i
   engine::Ref<DialogueConfig> _dialogueWithoutQuest, _dialogueCompletedQuest;
   engine::Ref<Kelto::QuestSystem::MultiQuestConfig> _story;
   engine::Ref<DialogueConfig> _news;  // the story's last, to be read again while no job is on
+  std::vector<std::string> m_Told;    // ids of the story's talks, the last one last
+  Drav::Data::SavedDocument<std::vector<std::string>> m_Document{SAVE_KEY, "Story Talks"};
   float _messengerHeightWithQuest = 450, _messengerHeightWithoutQuest = 550;
   engine::Ref<MapQuestController> _mapQuestController;
 };
@@ -159,8 +165,8 @@ class GamePhoneQuestsController : public engine::Component, public Kelto::Window
   std::string _windowsGroupType = "Quests";
   std::vector<QuestsSourceConfig> _configs;  // jobs first
   bool _inited = false, m_IsOpened = false, m_OpenedItself = false;
-  bool m_HasNews = false;                             // since the last job began
-  std::vector<engine::Ref<DialogueConfig>> m_Untold;  // in the order of what came to pass
+  bool m_HasNews = false;                // since the last job began
+  GamePhoneQuestsPanel::Talks m_Untold;  // in the order of what came to pass
 };
 
 }  // namespace Kelto::GamePhoneSystem

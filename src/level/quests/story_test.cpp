@@ -4,6 +4,7 @@
 #include "level/quests/inter_quest_panel.h"
 #include "level/quests/phone_quests.h"
 #include "level/quests/street_race.h"
+#include "level/stations.h"
 #include "level/ui/game_phone.h"
 #include "level/ui/testing.h"
 
@@ -40,6 +41,14 @@ TEST_CASE("jobs that were done before count for the story, and what the race nee
   CHECK(Step("story_five").Status() == QuestStatus::Inactive);
   Quests().SendMessage({QuestMessageType::Distance, 37000});
   CHECK(Step("story_five").Status() == QuestStatus::Active);
+
+  using namespace Drav::Gameplay::VehicleManagment::FuelStations;
+  engine::Collider& car = *town.Level->SelectedVehicle->VehicleBaseColliders[0];
+  Drav::PlayerData::Money().Set(1000);
+  CHECK(engine::world.FindFirst<NitroStation>()->Interact(car, true).successInteract);
+  CHECK(Step("story_five").Status() == QuestStatus::Active);  // nitro is no fuel
+  CHECK(engine::world.FindFirst<GasolineStation>()->Interact(car, true).successInteract);
+  CHECK(Step("story_five").IsCompleted());
 }
 
 TEST_CASE("each step of the story ends with what came of it, and somebody speaks at each stop") {
@@ -110,21 +119,32 @@ TEST_CASE("what came of a job is told once it is paid, one after another, and ca
   CHECK(reads("told_key_3"));
 }
 
-TEST_CASE("what came of a step that ended in the garage is told at the next start, once") {
+TEST_CASE("what came of steps that ended in the garage is told at the next start, once, and in any order") {
   Kiv::GameSettings::SetMobilePlatform(false);
   Drav::Town town;
-  auto calls = [](const char* term) {
+  auto isCalled = [](const char* term = nullptr) {
     Play(4);
-    auto& page = engine::world.FindFirst<Kelto::GamePhoneSystem::GamePhoneQuestsMapPanel>()->Object();
-    return std::ranges::any_of(
-        page.GetAllInChildren<Kelto::DialogueSystem::DialogueMessengerMessage>(false),
-        [=](auto* bubble) { return bubble->CurrentConfig()->Text() == engine::Translate(term); });
+    auto& phone = *engine::world.FindFirst<Kelto::GamePhoneSystem::GamePhoneController>();
+    auto bubbles = phone.Object().GetAllInChildren<Kelto::DialogueSystem::DialogueMessengerMessage>(false);
+    const bool isOpen = phone.IsOpen();
+    phone.Close();
+    return term ? std::ranges::any_of(
+                      bubbles, [=](auto* said) { return said->CurrentConfig()->Text() == engine::Translate(term); })
+                : isOpen;
   };
-  Drav::Town::TellStoryThrough("story_car");
+  Drav::Town::TellStoryThrough("story_posters");
+  Drav::GameData::Current().DeleteKey(Kelto::GamePhoneSystem::GamePhoneQuestsMapPanel::SAVE_KEY);
   town.Load();
-  CHECK(calls("told_car_2"));
+  CHECK_FALSE(isCalled());  // an earlier version didn't note what it told
+  Quests().SendMessage({QuestMessageType::DriftTotal, 800});
+  CHECK(isCalled("told_bends_2"));
+  Quests().SendMessage({QuestMessageType::EarnedSoft, 15000});
+  Quests().SendMessage({QuestMessageType::Distance, 15000});
   town.Load();
-  CHECK_FALSE(calls("told_car_2"));
+  CHECK(isCalled("told_fund_2"));
+  CHECK(isCalled("told_miles_2"));
+  town.Load();
+  CHECK_FALSE(isCalled());
 }
 
 TEST_CASE("who has a second car already first hears what the key opened") {
