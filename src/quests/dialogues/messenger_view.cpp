@@ -210,15 +210,15 @@ void DialogueMessengerView::Say(DialogueResponseConfig& response) {
 }
 
 void DialogueMessengerView::AnimateResponsesPanel(bool isShowed, int count, bool instant, std::function<void()> onEnd) {
-  if (isShowed == _isResponsesPanelOpen && !_forceAnimateResponsesPanel) {
+  const float responses = isShowed ? std::max(_responseButtonHeight * float(count), _minHeightPanelResponses) : 0;
+  if (responses == m_WantedResponsesHeight && !_forceAnimateResponsesPanel) {
     if (onEnd) onEnd();
     return;
   }
-  _isResponsesPanelOpen = isShowed;
+  m_WantedResponsesHeight = responses;
   _forceAnimateResponsesPanel = false;
   if (_defaultMessagesHeight <= 0) Init();
 
-  float responses = isShowed ? std::max(_responseButtonHeight * float(count), _minHeightPanelResponses) : 0;
   float messages = _defaultMessagesHeight - responses;
   _panels.Stop();
   auto resize = [this](engine::Vec2 heights) {

@@ -79,8 +79,9 @@ class DialogueMessengerView : public engine::Component {
   engine::Ref<engine::ui::RectTransform> _panelMessages, _panelResponses;
   engine::Ref<engine::ui::CanvasGroup> _responsesCanvasGroup;
 
-  bool _isResponsesPanelOpen = false, _forceAnimateResponsesPanel = true;
-  float m_Above = 0;  // units of the talk that the window has no room for
+  bool _forceAnimateResponsesPanel = true;
+  float m_WantedResponsesHeight = 0;  // 0: closed
+  float m_Above = 0;                  // units of the talk that the window has no room for
   engine::CancelSource _ctsDelayContinue;
   std::shared_ptr<DialogueSession> _currentSession;
   engine::Connections _sessionListener;
