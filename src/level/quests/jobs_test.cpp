@@ -128,6 +128,37 @@ TEST_CASE("a key has one prompt: that of a job's pay, and then that of the place
   CHECK(prompt.FindChild("canvas")->Active());
 }
 
+TEST_CASE("who taps his answer twice has agreed, and isn't asked whether he gives up") {
+  std::optional<Drav::Phone> phone;
+  SUBCASE("at a desk") { Kiv::GameSettings::SetMobilePlatform(false); }
+  SUBCASE("on a phone") { phone.emplace(); }
+  Jobs town;
+  town.TakePizza();
+  Play(4);
+  auto& talk = engine::world.FindFirst<Kelto::GamePhoneSystem::GamePhoneQuestsMapPanel>()->Object();
+  auto answers = [&] { return talk.GetAllInChildren<Kelto::DialogueSystem::DialogueMessengerResponseButton>(false); };
+  REQUIRE(answers().size() == 2);
+  const auto corners = answers()[0]->Get<engine::ui::RectTransform>()->ScreenCorners();
+  for (int tap = 0; tap < 2; ++tap, Play(0.1f))
+    for (auto what : {engine::InputEvent::Kind::ButtonDown, engine::InputEvent::Kind::ButtonUp})
+      engine::ui::events.Handle({.What = what, .Position = (corners[0] + corners[2]) / 2});
+  Play(1);
+  REQUIRE(answers().size() == 1);
+  CHECK(answers()[0]->Object().Parent()->Get<engine::ui::RectTransform>()->Height() < 60);  // room for one
+  CHECK(std::ranges::none_of(engine::world.FindAll<engine::ui::Text>(),
+                             [](auto* text) { return text->Shown() == engine::Translate("dialogue_give_up_ask"); }));
+}
+
+TEST_CASE("a car without drift mode is told so at the ring of a job that wants slides") {
+  Drav::Town town("scenes/town", "0c15da801d314d30a241729c198dbd06");
+  for (auto* ring : engine::world.FindAll<MapQuestEntryPoint>())
+    if (ring->Config()->UniqueID() == "circles")
+      town.Level->VehicleMoveTo(ring->Object().Position() + engine::Vec3{0, 0.4f, 0}, {});
+  Play(1);
+  CHECK(std::ranges::any_of(engine::world.FindAll<engine::ui::Text>(),
+                            [](auto* text) { return text->Shown() == engine::Translate("quest_needs_drift"); }));
+}
+
 TEST_CASE("signs over jobs, their places, races and fines follow the player's language") {
   Jobs town;
   auto check = [](auto* point, const std::string& expected) {

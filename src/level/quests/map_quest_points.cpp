@@ -5,6 +5,7 @@
 #include "economy/privileges.h"
 #include "engine/text/localization.h"
 #include "foundation/helpers.h"
+#include "foundation/ui/toast.h"
 #include "level/map/agents.h"
 #include "level/map/routes.h"
 #include "recipes/town.h"
@@ -154,7 +155,12 @@ bool MapQuestEntryPoint::TryStartQuest() {
   return _mapQuestController && _inited && _mapQuestController->TryStartQuest(_mapQuestConfig.get());
 }
 bool MapQuestEntryPoint::PrepareInteraction(engine::Collider&) {
-  return _mapQuestController && _mapQuestController->CanStartQuest(_mapQuestConfig.get());
+  if (!_mapQuestController || !_mapQuestController->CanStartQuest(_mapQuestConfig.get())) return false;
+  const auto& goals = _mapQuestConfig->MultiQuest()->Quests();
+  const bool wantsDrifts = std::ranges::any_of(goals, [](const auto& goal) { return goal->WantsDrifts(); });
+  if (wantsDrifts && !_levelManager->SelectedVehicle->CarController->CanUsePhysicsDrift())
+    Drav::Toast::Show(Quest()->Name(), engine::Translate("quest_needs_drift"), 5.f);
+  return true;
 }
 Kelto::InteractionSystem::InteractionData MapQuestEntryPoint::Interact(engine::Collider&, bool success) {
   return {.successInteract = success && TryStartQuest(), .endInteraction = true};
@@ -162,14 +168,7 @@ Kelto::InteractionSystem::InteractionData MapQuestEntryPoint::Interact(engine::C
 Kelto::InteractionSystem::InteractionOptionalViewData MapQuestEntryPoint::GetOptionalInteractionViewData() {
   const QuestConfig* quest = Quest();
   if (!quest) return {.descriptionArgs = {"ERROR"}};
-  Kelto::InteractionSystem::InteractionOptionalViewData view{.descriptionArgs = {quest->GetRewardText(true)},
-                                                             .overrideTitle = quest->Name()};
-  const auto& goals = _mapQuestConfig->MultiQuest()->Quests();
-  const bool wantsDrifts = std::ranges::any_of(goals, [](const auto& goal) { return goal->WantsDrifts(); });
-  if (wantsDrifts && _levelManager && _levelManager->SelectedVehicle &&
-      !_levelManager->SelectedVehicle->CarController->CanUsePhysicsDrift())
-    view.overrideDescription = engine::Translate("quest_needs_drift");
-  return view;
+  return {.descriptionArgs = {quest->GetRewardText(true)}, .overrideTitle = quest->Name()};
 }
 
 void QuestMinimapAutoNavigation::SetDestination() {

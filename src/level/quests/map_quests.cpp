@@ -71,7 +71,7 @@ void MapQuestController::LoadData() {
 }
 engine::Task<void> MapQuestController::TellWhereToBeginAnew(MapQuestConfig& dropped) {
   co_await engine::Until([] { return !Drav::Loader::Instance().IsLoading(); }, LifeToken());
-  if (CanStartQuest(&dropped))
+  if (CanStartQuest(&dropped) && dropped.StartsHere())
     Drav::Toast::Show(dropped.MultiQuest()->Name(), engine::Translate("quest_begins_anew"), 5.f);
 }
 void MapQuestController::SaveData() {
