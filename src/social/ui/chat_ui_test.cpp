@@ -238,7 +238,7 @@ TEST_CASE("who is excluded from his gang while he writes is told, and his words 
   CHECK(!screen.Shown("Gang"));
 }
 
-TEST_CASE("a report says whom it is about, and a refused name says why") {
+TEST_CASE("a report says whom it is about, and a refused name says why and is typed anew") {
   ChatScreen screen;
   screen.Find<ChatPanel>().Open();
   screen.OtherWrites("rude words");
@@ -255,8 +255,6 @@ TEST_CASE("a report says whom it is about, and a refused name says why") {
   screen.Stage->Type("A*n%n");
   screen.Stage->Press(engine::Key::Return);
   CHECK(screen.Shows("Not allowed in names: *, %"));
-  engine::world.FindFirst<UI::ChatDialog>()->Object().GetInChildren<engine::ui::InputField>()->SetValue("");
-  screen.Stage->Click(*engine::world.FindFirst<UI::ChatDialog>()->Object().GetInChildren<engine::ui::InputField>());
   screen.Stage->Type("Ann");
   screen.Stage->Press(engine::Key::Return);
   REQUIRE(screen.StepUntil([] { return !engine::world.FindFirst<UI::ChatDialog>(); }));
