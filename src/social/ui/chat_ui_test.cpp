@@ -70,6 +70,7 @@ TEST_CASE("words wait beside the play, are read in the window, and can't be sent
   screen.Stage->Wait(0.3f);
   CHECK(!badge.ActiveSelf());
   for (int i = 0; i < screen.Module().MessagesLimit; ++i) {
+    screen.Click("Everybody");  // where he is already
     screen.Stage->Type("line " + std::to_string(i));
     screen.Stage->Press(engine::Key::Return);
     CHECK(screen.Shows("</color> line " + std::to_string(i)));

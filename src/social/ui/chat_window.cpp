@@ -329,7 +329,9 @@ void ChatNavigationController::OnChatInitialized() {
   for (int tab = 0; ChatNavigationItemController * item : Items())
     m_Listening += item->Button()->OnClick.Add(this, [this, navigation = Navigation(tab++)] {
       SelectChat(navigation);
-      Object().GetInParents<ChatController>()->TakeBack();
+      auto* conversation = Object().GetInParents<ChatController>();
+      conversation->TakeBack();
+      conversation->FocusInput();  // the click has taken the cursor out, also where it changes nothing else
     });
   ChatModule& chat = Conversations();
   m_Listening += chat.OnChatChange.Add(this, &ChatNavigationController::FollowChat);
