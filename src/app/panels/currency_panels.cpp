@@ -31,6 +31,7 @@ void CurrencyPanel::OnDisable() {
   BasePanel::OnDisable();
   m_WhileEnabled.Clear();
   m_Number->SetColor(m_DefaultColor);
+  if (m_AnimatorNumber.CurrentNumber != m_Previous) m_Previous = -1;  // it was counting, and stands in between
 }
 void CurrencyPanel::UpdateView(int balance) {
   m_Steprun.Stop();

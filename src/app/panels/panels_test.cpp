@@ -440,6 +440,13 @@ TEST_CASE("money counts, hints follow the player's choice, and cheats stay out o
   CHECK(stage.TextOf(*money->Get<UI::MoneyPanel>(), "number") != "200");
   stage.Wait(0.5f);
   CHECK(stage.TextOf(*money->Get<UI::MoneyPanel>(), "number") == "200");
+  PlayerData::Money().Set(500);
+  stage.Wait(0.1f);
+  money->SetActive(false);  // in the middle of counting
+  PlayerData::Money().Set(200);
+  money->SetActive(true);
+  stage.Wait(1);
+  CHECK(stage.TextOf(*money->Get<UI::MoneyPanel>(), "number") == "200");
   PlayerData::Money().Set(900);  // counting up takes longer than the count down that replaces it
   PlayerData::Money().Set(100);
   stage.Wait(1);
