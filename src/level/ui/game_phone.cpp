@@ -104,7 +104,6 @@ void ButtonGamePhone::Command(ButtonKey key) const {
 
 void ButtonGamePhoneChangeCar::OnButtonClick() {
   Command(ButtonKey::ChangeCar);
-  _controller->Close();
   StatwellSendEventSuccessClick();
 }
 void ButtonGamePhoneControl::OnButtonClick() {

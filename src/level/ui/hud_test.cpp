@@ -84,11 +84,13 @@ TEST_CASE("the interface of a level") {
   CHECK_FALSE(GameplayUiEvents::IsPaused);
   CHECK(level.IsCanControlVehicle());
 
-  // Cars are changed with the keyboard shut, and the way back opens it.
+  // Cars are changed with the keyboard shut and the phone put away, and the way back opens the first.
+  hud.GamePhone->Open();
   hud.Click(ButtonKey::Pause);
   Press(*hud.PausePanel->ButtonChangeCar);
   CHECK_FALSE(hud.PausePanel->IsOpen());
   CHECK(hud.SelectVehiclePanel->IsOpen());
+  CHECK_FALSE(hud.GamePhone->IsOpen());
   CHECK(level.IsKeyboardInputUnBlockUI());
   Press(*hud.SelectVehiclePanel->ButtonClose);
   CHECK_FALSE(hud.SelectVehiclePanel->IsOpen());

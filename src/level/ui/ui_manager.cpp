@@ -296,6 +296,7 @@ void UiManager::Pause() {
 }
 
 void UiManager::OpenVehicleSelection() {
+  Close(GamePhone);  // it lies over the button that takes the car
   SelectVehiclePanel->Open();
   m_CurrentPanel = SelectVehiclePanel;
   CloseDrivingPanels();
