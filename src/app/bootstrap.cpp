@@ -9,6 +9,7 @@
 #include "app/session.h"
 #include "app/time_manager.h"
 #include "data/game_data.h"
+#include "data/player_data.h"
 #include "engine/core/reset.h"
 #include "engine/platform/host.h"
 #include "engine/text/localization.h"
@@ -69,12 +70,26 @@ engine::Task<void> Bootstrap::ShowInformation(std::string termTitle, std::string
   co_await pressed.Get();
 }
 
-// The start runs again when another save is to be played with, also from the middle of a room.
-static void LeaveRegion() {
+static Multiplayer::Client::ClientManager* ClientInRoom() {
+  auto* client = Multiplayer::Networker::Instance().Client.get();
+  return client && client->InRoom() ? client : nullptr;
+}
+static void LeaveRoom() {
   services.LeaveLocalChatRoom();
-  Multiplayer::Bootstrap::Networker::Instance().Disconect(Multiplayer::DisconnectCause::None);
-  RegionConnector::Instance().Disconnect();
+  Multiplayer::Networker::Instance().Disconect(Multiplayer::DisconnectCause::None);
   DataTransfer::SetIsCarRepairShop(false);  // there is no room to go back to
+}
+
+// The start runs again when another save is to be played with. Who visits the workshop meanwhile keeps his place in the
+// room, if he comes back as the same player to the same server.
+static void LeaveRegion() {
+  if (ClientInRoom()) return;
+  LeaveRoom();
+  RegionConnector::Instance().Disconnect();
+}
+static bool IsKnownInRoom(const Multiplayer::Client::ClientManager& client) {
+  const std::string login = Data::PlayerData::GetUserIdentifier();  // none without a chat
+  return login.empty() || Multiplayer::Common::RoomUserId(login) == client.LocalPlayer->UserId;
 }
 
 engine::Task<void> Bootstrap::InitializeAsync() {
@@ -132,7 +147,9 @@ engine::Task<void> Bootstrap::StartLoadingAsync() {
   co_await engine::Until([] { return RemoteConfig::IsInitialized(); });
   clock.Done("remote configuration");
   RegionConnector& region = RegionConnector::Instance();
+  const std::string former = region.ConnectionData().RegionUri;
   co_await region.TryConnect();
+  if (ClientInRoom() && region.ConnectionData().RegionUri != former) LeaveRoom();
   clock.Done("region");
   bool online = region.IsInitialized();
   if (online && !TimeManager::Instance().IsServerTimeInited()) TimeManager::Instance().SyncServerTime().Detach();
@@ -172,6 +189,8 @@ void Bootstrap::LoadingAsGuest() {
 engine::Task<void> Bootstrap::LoadGame() {
   StepClock clock;
   co_await services.ConnectChat(10);
+  // Who has yet to choose his save may become somebody else.
+  if (auto* client = ClientInRoom(); client && (Data::GameData::ConflictData() || !IsKnownInRoom(*client))) LeaveRoom();
   clock.Done("saved data and chat");
   co_await engine::Until([] { return m_PrelaodCompleted; });
   Session::Instance().Initialize();

@@ -3,8 +3,12 @@
 
 #include "app/session.h"
 #include "app/testing.h"
+#include "data/chat_login.h"
+#include "data/player_data.h"
+#include "engine/platform/options.h"
 #include "engine/text/localization.h"
 #include "foundation/game_events.h"
+#include "net/rooms/client/networker.h"
 #include "net/service/service_server_client.h"
 
 using namespace Drav;
@@ -96,6 +100,43 @@ TEST_CASE("the client starts into the garage") {
   Bootstrap::Initialize();
   REQUIRE(start.RunUntil([&] { return start.InGarage(); }));
   CHECK(FakeServer::Asked == "local local ");
+}
+
+TEST_CASE("a new start keeps the place in a room for the same player on the same server") {
+  namespace Room = Drav::Multiplayer;
+  struct {
+    const char *Login, *Region;
+    bool Stays;
+  } cases[] = {{"his login", "here", true}, {"another login", "here", false}, {"his login", "elsewhere", false}};
+  for (auto& test : cases) {
+    CAPTURE(test.Login);
+    CAPTURE(test.Region);
+    Start start;
+    engine::Replaced<engine::Task<void>(float)> chat{services.ConnectChat, [&](float) -> engine::Task<void> {
+                                                       Data::ChatLogin::Meet("a chat");
+                                                       Data::PlayerData::SetUserIdentifier(test.Login);
+                                                       co_return;
+                                                     }};
+    engine::options.Set("region", "here");
+    Bootstrap::Initialize();
+    REQUIRE(start.RunUntil([&] { return start.InGarage(); }));
+
+    Room::Networker& net = Room::Networker::Instance();
+    net.Client = std::make_unique<Room::Client::ClientManager>(
+        Room::Common::ConnectionOptions{.UserId = Room::Common::RoomUserId("his login")});
+    net.Client->CurrentRoom =
+        std::make_shared<Room::Client::RoomClientView>("Room 1", 10, "r1", Room::Hashtables::PropertyContainer());
+    DataTransfer::SetIsCarRepairShop(true);
+    start.Removed = false;
+    engine::options.Set("region", test.Region);
+    Bootstrap::Initialize();
+    REQUIRE(start.RunUntil([&] { return start.InGarage(); }));
+    CHECK(bool(net.Client) == test.Stays);
+    CHECK(DataTransfer::IsCarRepairShop() == test.Stays);
+    net.Disconect(Room::DisconnectCause::None);
+    Data::ChatLogin::Meet("");
+    engine::options.Read({"--data", "/nowhere"});
+  }
 }
 
 TEST_CASE("whatever fails at the start leads to a dialog, and its button goes on") {

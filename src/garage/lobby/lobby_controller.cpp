@@ -63,6 +63,8 @@ void LobbyController::Initialize() {
     auto pay = [this] { Multiplayer::Client::GameEvents::EventManager::PayRewards(Net(), true); };
     Net().ClientGameEvents.OnRewardReceived.Add(this, pay);
     pay();  // what came while the workshop loaded
+    // The chat may have been met anew since, and friends look there for where he is.
+    if (Net().Client && Net().Client->InRoom()) FollowInChat(*Net().Client->CurrentRoom);
   }
   m_IsInitialized = true;
 }
