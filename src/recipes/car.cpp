@@ -90,7 +90,7 @@ void CarMaker::FindPlaces() {
   for (const Vec2& point : last.Plan)
     if (Vec3 rim = last.At(point, Shell::Rim); rim.z < edge + 0.15f)
       m_Car.DeckWidth = std::max(m_Car.DeckWidth, 2 * Stretched(rim).x);
-  m_Car.Cabin = {Stretched({-top.HalfWidth, body.Top(m_Eyes.z), Lerp(top.Rear, rear, 0.5f)}),
+  m_Car.Cabin = {Stretched({-top.HalfWidth, body.Top(m_SeatZ), Lerp(top.Rear, rear, 0.5f)}),
                  Stretched({top.HalfWidth, 0, Lerp(top.Front, front, 0.5f)})};
   m_Car.Cabin.Max.y = std::max(m_Car.Roof.y, m_Car.DriversEyes.y + 0.2f);
   m_Car.Engine = onLid(body, m_Recipe.Number("engine", m_Car.Wheels.FrontZ));

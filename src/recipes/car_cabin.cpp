@@ -19,36 +19,41 @@ Vec3 Around(float degrees, float radius) {  // clockwise from the top, as the dr
 }  // namespace
 
 void CarMaker::SeatDriver() {
+  Vec3& eyes = m_Car.DriversEyes;
   if (m_Recipe.Has("eyes")) {
-    m_Eyes = m_Recipe["eyes"].Triple();
-    m_Car.DriversEyes = Stretched(m_Eyes);
+    eyes = m_Recipe["eyes"].Triple();
+    m_SeatZ = eyes.z;
+    eyes = Stretched(eyes);
   } else {
     if (m_Shells.size() < 2) m_Recipe.Refuse("a car without a cabin needs \"eyes\"");
     const Shell& cabin = m_Shells[1];
     float top = 0;
     for (const Vec2& corner : m_Recipe["cuts"]["windscreen"]["at"].Points()) top = std::max(top, corner.y);
-    m_Cowl = cabin.Wall({0, cabin.Front}, 0);
-    m_Cowl.y = m_Shells[0].Top(m_Cowl.z) + m_Shells[0].Crown(m_Cowl.z);
-    Vec3 header = cabin.Wall({0, cabin.Front}, top);
-    float height = std::clamp(Lerp(m_Cowl.y, header.y, 0.66f), m_Cowl.y + 0.32f, m_Cowl.y + 0.44f);
-    m_Eyes = {-cabin.HalfWidth * 0.43f, std::min(height, header.y - 0.05f),
-              std::min(header.z - 0.22f, m_Cowl.z - 0.94f / m_Stretch[2].Slope(m_Cowl.z - 0.5f))};
-    Vec3& eyes = m_Car.DriversEyes = Stretched(m_Eyes);
+    const Vec3 foot = cabin.Wall({0, cabin.Front}, 0), head = cabin.Wall({0, cabin.Front}, top);
+    m_Cowl = Stretched({0, m_Shells[0].Top(foot.z) + m_Shells[0].Crown(foot.z), foot.z});
+    const Vec3 header = Stretched(head);
+    m_SeatZ = std::min(head.z - 0.22f, foot.z - 0.94f / m_Stretch[2].Slope(foot.z - 0.5f));
+    eyes = Stretched({-cabin.HalfWidth * 0.43f, 0, m_SeatZ});
+    // So low that the roof ends 18 degrees above the horizon, and high enough to see over the bonnet.
+    auto sink = [&] {
+      const float wanted = header.y - (header.z - eyes.z) * std::tan(18 * DegToRad);
+      eyes.y = std::clamp(wanted, m_Cowl.y + 0.12f, m_Cowl.y + 0.44f);
+    };
+    sink();
     // The dials want room under a raked windscreen, too.
     for (float row = 0; row < top; row += 0.05f)
       if (const Vec3 glass = Stretched(cabin.Wall({0, cabin.Front}, row)); glass.y > eyes.y - 0.24f) {
         eyes.z = std::min(eyes.z, glass.z - 0.76f);
         break;
       }
+    sink();
   }
-  m_Car.SteeringHub =
-      m_Recipe.Has("hub") ? Stretched(m_Recipe["hub"].Triple()) : m_Car.DriversEyes + Vec3{0, -0.335f, 0.5f};
+  m_Car.SteeringHub = m_Recipe.Has("hub") ? Stretched(m_Recipe["hub"].Triple()) : eyes + Vec3{0, -0.335f, 0.5f};
 }
 
 void CarMaker::Furnish() {
   if (m_Low) return;
   const bool closed = !m_Recipe.Has("eyes");
-  if (closed) m_Cowl = Stretched(m_Cowl);
   // People and dials have their size whatever the car's is.
   const auto stretch = std::exchange(m_Stretch, {});
   m_ExtraPart = "body";
@@ -255,7 +260,7 @@ void CarMaker::AddCeiling() {
   const std::optional<Vec3> top = Ceiling(0, header(0));
   if (!top) return;
   // The mirror is turned to the driver, and narrower at its ends.
-  const Vec3 mirror = *top + Vec3{0, -0.014f, -0.08f}, across{0.1f, 0, -0.03f}, up{0, 0.024f, 0};
+  const Vec3 mirror = *top + Vec3{0, -0.018f, -0.12f}, across{0.1f, 0, -0.03f}, up{0, 0.024f, 0};
   auto plate = [&](int material, const Color& tint, float size, float nearer) {
     m_Tint = tint;
     auto at = [&](float x, float y) { return mirror + across * x + up * y - Vec3::Forward * nearer; };

@@ -151,7 +151,8 @@ class CarMaker {
   std::map<std::string, std::map<int, MeshData>> m_Made;  // by part and material
   std::string m_ExtraPart = "body";
   Color m_Tint{1, 1, 1, 1};       // of what is added now
-  Vec3 m_Eyes, m_Cowl;            // before the stretch; the cowl is the foot of the windscreen
+  float m_SeatZ = 0;              // of the driver's eyes, before the stretch
+  Vec3 m_Cowl;                    // the foot of the windscreen
   std::vector<Corners> m_Roof;    // triangles of the skin above the driver's eyes, without glass
   std::vector<Corners> m_Screen;  // triangles of the skin ahead of the driver, from his knees up
 };

@@ -208,7 +208,7 @@ void CarMaker::OpenCabin() {
   for (size_t i = 0; i < cabin.Plan.size(); i += m_Low ? 5 : 3)
     outline.push_back({cabin.Plan[i].x * 0.93f, std::clamp(cabin.Plan[i].y, rear, front)});
   outline.push_back({0, rear});
-  outline.front().x = outline.back().x = -0.01f;
+  outline.front().x = outline.back().x = -0.05f;  // the inner lid reaches a little beyond the middle
   m_Parts.push_back({"interior", 0});
   for (int shell : {Body, Inner}) {
     auto wanted = [&](const Face& face) {
@@ -221,8 +221,8 @@ void CarMaker::OpenCabin() {
   if (m_Low || m_Recipe["cabin"].Int("rows", 2) == 0) return;
   // From the dashboard to the last seats it lies lower, between the linings of the doors.
   int lid = int(m_Parts.size() - 1);
-  float back = m_Eyes.z - 0.45f - 0.88f * float(m_Recipe["cabin"].Int("rows", 2) - 1);
-  m_Parts.push_back({.Name = "interior", .Floor = m_Shells[0].Top(m_Eyes.z) - 0.34f, .Walls = "seat"});
+  float back = m_SeatZ - 0.45f - 0.88f * float(m_Recipe["cabin"].Int("rows", 2) - 1);
+  m_Parts.push_back({.Name = "interior", .Floor = m_Shells[0].Top(m_SeatZ) - 0.34f, .Walls = "seat"});
   Cut(
       {Beyond(2, back, true), Beyond(0, cabin.HalfWidth * 0.88f, false)},
       [&](const Face& face) { return face.Part == lid; }, lid + 1, Unchanged);

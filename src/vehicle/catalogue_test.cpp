@@ -95,22 +95,25 @@ TEST_CASE("every car has its eyes, wheel, flames and lamps where its body has th
     CHECK(control.BaseViews.at(0) == look.Panel("body"));
     CHECK(control.Size < shape.Size.z + 0.1f);
 
-    // Nothing but glass stands between the driver and the road ahead.
+    // Nothing but glass stands between the driver and the road ahead, or the signs above it.
     const Vec3 eyes = control.FirstPersonCameraPos->LocalPosition();
     CHECK(control.Bounds.Contains(eyes));
     for (const MeshRenderer* panel : look.Panels())
       for (const MeshData::Slot& slot : panel->Mesh()->Slots()) {
         if (slot.Material == "glass" || slot.Material == "black") continue;  // the hoop of a single-seater
-        bool hides = false;
-        for (int i = slot.First; i < slot.First + slot.Count; i += 3) {
-          auto corner = [&](int k) {
-            return panel->Mesh()->Vertices()[panel->Mesh()->Indices()[size_t(i + k % 3)]].Position - eyes;
-          };
-          int turns = 0;
-          for (int k = 0; k < 3; ++k) turns += int(Sign(Cross(corner(k), corner(k + 1)).z));
-          hides |= corner(0).z > 0 && std::abs(turns) == 3;
+        for (float rise : {0.f, 0.14f, 0.28f}) {                             // metres up for each one ahead
+          bool hides = false;
+          for (int i = slot.First; i < slot.First + slot.Count; i += 3) {
+            auto corner = [&](int k) {
+              const Vec3 place = panel->Mesh()->Vertices()[panel->Mesh()->Indices()[size_t(i + k % 3)]].Position - eyes;
+              return place - Vec3::Up * (rise * place.z);
+            };
+            int turns = 0;
+            for (int k = 0; k < 3; ++k) turns += int(Sign(Cross(corner(k), corner(k + 1)).z));
+            hides |= corner(0).z > 0 && std::abs(turns) == 3;
+          }
+          CHECK_MESSAGE(!hides, panel->Object().Name << ", " << slot.Material << ", " << rise);
         }
-        CHECK_MESSAGE(!hides, panel->Object().Name << ", " << slot.Material);
       }
 
     const Vec3 flame = car.VFX->BoostParticles.at(0)->Object().LocalPosition();
