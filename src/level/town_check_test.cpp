@@ -178,14 +178,20 @@ struct Survey : Drav::Town {
       }
   }
 
+  void CheckEventPlace(const std::string& what, const Vec3& place) {
+    CheckSpot(what, place);
+    for (auto* ring : engine::world.FindAll<Kelto::QuestSystem::MapQuestEntryPoint>(true))
+      if (const Vec3 at = ring->Object().Position(); std::hypot(at.x - place.x, at.z - place.z) < 10)
+        Report(what, place, "lies in the ring of a job");
+  }
   void CheckEventPlaces() {
     using namespace Drav::Multiplayer::Common::GameEvents;
     for (const char* address : {"game_events/courier_places", "game_events/cargo_places"}) {
       auto& places = *engine::content.Find<EventPositionContainer>(address);
-      for (int i = 0; i < int(places.Positions.size()); ++i) CheckSpot(address, places.GetPositionByIndex(i));
+      for (int i = 0; i < int(places.Positions.size()); ++i) CheckEventPlace(address, places.GetPositionByIndex(i));
     }
     auto& poses = *engine::content.Find<EventPoseContainer>("game_events/smash_poses");
-    for (int i = 0; poses.FindPose(i); ++i) CheckSpot("game_events/smash_poses", poses.FindPose(i)->Position);
+    for (int i = 0; poses.FindPose(i); ++i) CheckEventPlace("game_events/smash_poses", poses.FindPose(i)->Position);
   }
 };
 
