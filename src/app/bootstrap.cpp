@@ -70,9 +70,9 @@ engine::Task<void> Bootstrap::ShowInformation(std::string termTitle, std::string
   co_await pressed.Get();
 }
 
-static Multiplayer::Client::ClientManager* ClientInRoom() {
+static Multiplayer::Client::ClientManager* ClientInRoom() {  // none while he is leaving it
   auto* client = Multiplayer::Networker::Instance().Client.get();
-  return client && client->InRoom() ? client : nullptr;
+  return client && client->ClientState == Multiplayer::Client::ClientState::JoinedOnRoom ? client : nullptr;
 }
 static void LeaveRoom() {
   services.LeaveLocalChatRoom();

@@ -104,10 +104,15 @@ TEST_CASE("the client starts into the garage") {
 
 TEST_CASE("a new start keeps the place in a room for the same player on the same server") {
   namespace Room = Drav::Multiplayer;
+  using enum Room::Client::ClientState;
   struct {
     const char *Login, *Region;
+    Room::Client::ClientState State;
     bool Stays;
-  } cases[] = {{"his login", "here", true}, {"another login", "here", false}, {"his login", "elsewhere", false}};
+  } cases[] = {{"his login", "here", JoinedOnRoom, true},
+               {"another login", "here", JoinedOnRoom, false},
+               {"his login", "elsewhere", JoinedOnRoom, false},
+               {"his login", "here", LeavingRoom, false}};
   for (auto& test : cases) {
     CAPTURE(test.Login);
     CAPTURE(test.Region);
@@ -126,6 +131,7 @@ TEST_CASE("a new start keeps the place in a room for the same player on the same
         Room::Common::ConnectionOptions{.UserId = Room::Common::RoomUserId("his login")});
     net.Client->CurrentRoom =
         std::make_shared<Room::Client::RoomClientView>("Room 1", 10, "r1", Room::Hashtables::PropertyContainer());
+    net.Client->SetClientState(test.State);
     DataTransfer::SetIsCarRepairShop(true);
     start.Removed = false;
     engine::options.Set("region", test.Region);

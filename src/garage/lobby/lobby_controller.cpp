@@ -64,7 +64,8 @@ void LobbyController::Initialize() {
     Net().ClientGameEvents.OnRewardReceived.Add(this, pay);
     pay();  // what came while the workshop loaded
     // The chat may have been met anew since, and friends look there for where he is.
-    if (Net().Client && Net().Client->InRoom()) FollowInChat(*Net().Client->CurrentRoom);
+    if (Net().Client && Net().Client->ClientState == ClientState::JoinedOnRoom)
+      FollowInChat(*Net().Client->CurrentRoom);
   }
   m_IsInitialized = true;
 }
