@@ -75,10 +75,16 @@ class Good : public Asset {
   void OnFirstUse() override { ++s_Used; }
   void OnLastUse() override { --s_Used; }
 };
+struct Offer {
+  CLASS(Offer, void)
+  Ref<Good> Of, Gift;
+  int Price = 0;
+};
 class Shelf : public Component {
   CLASS(Shelf, Component)
  public:
   Ref<Good> m_Sells;
+  std::vector<Offer> m_Offers;
 };
 DESCRIBE(Bulb) {
   FIELDS(m_Range, On);
@@ -99,7 +105,11 @@ DESCRIBE(Kiosk) {
   METHOD(Greet);
 }
 DESCRIBE(Good) { FIELDS(m_Price, Name, Goes, Model); }
-DESCRIBE(Shelf) { FIELD(m_Sells); }
+DESCRIBE(Offer) {
+  FIELDS(Of, Price);
+  FIELD(Gift).Optional();
+}
+DESCRIBE(Shelf) { FIELDS(m_Sells, m_Offers); }
 
 const char* const s_Street = R"({ "labels": ["Street"],
   "thing": { "object": null, "takes": { "at": "position" } },
@@ -284,6 +294,10 @@ TEST_CASE("every fault in content is named with its place") {
       {R"({ "x": { "Good": null }, "y": { "Good": "x", "model": "lamp" } })", ""},
       {"{ \"x\": { \"Good\": null },\n \"y\": { \"Good\": \"x\" } }", "more.json:2: Good needs a value for 'model'"},
       {R"({ "x": { "thing": null, "Shelf": {} } })", "more.json:1: Shelf needs a value for 'sells'"},
+      {"{ \"x\": { \"thing\": null, \"Shelf\": { \"sells\": \"goods/tea\", \"offers\": [\n"
+       "  { \"of\": \"goods/tea\" },\n"
+       "  { \"price\": 3 } ] } } }",
+       "more.json:3: Offer needs a value for 'of'"},
       {"{ \"shelf\": { \"thing\": null, \"Shelf\": {}, \"takes\": { \"tea\": \"Shelf.sells\" } },\n"
        "\"wide\": { \"shelf\": null }, \"shop\": { \"thing\": null, \"children\": [\n"
        "  { \"wide\": null, \"tea\": \"goods/tea\" },\n"

@@ -304,10 +304,13 @@ bool FieldReader::ReadRecord(void* to, const TypeInfo& type, const JsonValue& fr
       good = Report(place, "no field '{}' in {}{}", member.Key, type.Name, nearest.Hint());
     }
   }
-  if (!m_Content && m_Format.Omit == Omit::Zeros)
-    for (const Field& field : type.Fields)
-      if (std::ranges::find(present, &field) == present.end())
-        SetZero(static_cast<char*>(to) + field.Offset, *field.Value, DefaultOf(field, type));
+  for (const Field& field : type.Fields) {
+    if (std::ranges::find(present, &field) != present.end()) continue;
+    char* value = static_cast<char*>(to) + field.Offset;
+    if (!m_Content && m_Format.Omit == Omit::Zeros) SetZero(value, *field.Value, DefaultOf(field, type));
+    if (m_Content && field.Value->Kind == Kind::Ref && !field.Optional && !field.Value->Target(value))
+      good = Report(from, "{} needs a value for '{}'", type.Name, field.Name);
+  }
   return good;
 }
 
