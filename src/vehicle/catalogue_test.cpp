@@ -41,6 +41,9 @@ TEST_CASE("every car is what its card says in both modes, and a dearer one is ne
     CheckHandling(normal);
     if (!model.Cofiguraton->PhysicsDrift) continue;
     INFO("in drift mode");
+    const auto& sliding = *model.Cofiguraton->PhysicsDrift;
+    CHECK(sliding.Engine.MaxMotorTorque == physics.Engine.MaxMotorTorque);
+    CHECK(sliding.Gearbox.GearsRatio == physics.Gearbox.GearsRatio);
     const DrivingFigures drift = ProvingGround(model.Path, true).Drive();
     CHECK(drift.Drift > 12);
     CHECK(drift.Hundred >= normal.Hundred * 0.92f);  // it is no free upgrade
