@@ -106,7 +106,7 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
 
   void Start() {
     m_Seat = m_Server.Seats.Take(m_Remote, [weak = weak_from_this()] {
-      if (auto self = weak.lock()) self->m_Stream.Close();
+      if (auto self = weak.lock()) self->GiveWay();
     });
     if (m_Seat) ReadHead();
   }
@@ -169,10 +169,10 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
   }
   void Handle() {
     m_Stream.ClearDeadline();  // the handler has its own limits
-    m_Seat->SetSilent(false);
     ++m_Server.Busy;
     Share& own = m_Server.ShareOf(m_Address);
     if (m_Server.MayBegin(own)) return Begin(own);
+    m_Seat->SetSilent(true);  // perhaps he has hung up, and nothing says so before his turn
     own.Waiting.push_back(shared_from_this());
   }
   static void BeginNext(HttpServer::Impl& server) {
@@ -202,6 +202,7 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
   // which wakes the others.
   void Begin(Share& own) {
     EndWaiting();
+    m_Seat->SetSilent(false);
     ++own.AtWork;
     ++m_Server.AtWork;
     m_Server.Arrived.push_back(shared_from_this());

@@ -322,34 +322,37 @@ TEST_CASE("HTTP: idle connections and unfinished bodies give way to a request") 
 }
 
 TEST_CASE("HTTP: behind a proxy, too, nobody waits for another address, and who hangs up while he waits asks nothing") {
-  std::atomic<int> begun{0};
-  std::atomic<bool> mayEnd{false};
-  auto handle = [&](const HttpHead& head, const std::string&) {
-    if (head.Path == "/dear") {
-      ++begun;
-      while (!mayEnd) std::this_thread::sleep_for(1ms);
-    }
-    return HttpReply{200, "done"};
-  };
-  std::string error;
-  auto server = HttpServer::Start(
-      {.LoopbackOnly = true, .Workers = 2, .MaxHeld = 100000}, [](const HttpHead&) { return std::nullopt; }, handle,
-      error);
-  REQUIRE(server);
-  auto ask = [](RawClient& client, const char* path, const char* address) {
-    client.Send(fmt::format("POST {} HTTP/1.0\r\nX-Forwarded-For: {}\r\nContent-Length: 30000\r\n\r\n{:30000}", path,
-                            address, ""));
-  };
-  std::list<RawClient> strangers;
-  for (int i = 0; i < 10; ++i) ask(strangers.emplace_back(server->Port()), "/dear", "10.0.0.2");
-  RawClient player(server->Port()), neighbour(server->Port());
-  ask(player, "/", "10.0.0.3");
-  CHECK(player.Read().ends_with("done"));
-  strangers.clear();
-  ask(neighbour, "/dear", "10.0.0.2");
-  mayEnd = true;
-  CHECK(neighbour.Read().ends_with("done"));
-  CHECK(begun == 2);
+  for (const size_t size : {30000, 1}) {  // there is no room for more of the long ones, or no seat
+    CAPTURE(size);
+    std::atomic<int> begun{0};
+    std::atomic<bool> mayEnd{false};
+    auto handle = [&](const HttpHead& head, const std::string&) {
+      if (head.Path == "/dear") {
+        ++begun;
+        while (!mayEnd) std::this_thread::sleep_for(1ms);
+      }
+      return HttpReply{200, "done"};
+    };
+    std::string error;
+    auto server = HttpServer::Start(
+        {.LoopbackOnly = true, .Workers = 2, .MaxConnections = 8, .MaxHeld = 100000},
+        [](const HttpHead&) { return std::nullopt; }, handle, error);
+    REQUIRE(server);
+    auto ask = [&](RawClient& client, const char* path, const char* address) {
+      client.Send(fmt::format("POST {} HTTP/1.0\r\nX-Forwarded-For: {}\r\nContent-Length: {}\r\n\r\n{:{}}", path,
+                              address, size, "", size));
+    };
+    std::list<RawClient> strangers;
+    for (int i = 0; i < 10; ++i) ask(strangers.emplace_back(server->Port()), "/dear", "10.0.0.2");
+    RawClient player(server->Port()), neighbour(server->Port());
+    ask(player, "/", "10.0.0.3");
+    CHECK(player.Read().ends_with("done"));
+    strangers.clear();
+    ask(neighbour, "/dear", "10.0.0.2");
+    mayEnd = true;
+    CHECK(neighbour.Read().ends_with("done"));
+    CHECK(begun == 2);
+  }
 }
 
 TEST_CASE("a flooding client is read at a bounded rate, without loss") {
