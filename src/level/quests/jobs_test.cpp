@@ -364,6 +364,53 @@ TEST_CASE("a job that is given up on the phone pays nothing and rests a while") 
   CHECK(!town.Offers.CanStartQuest(&town.Pizza));
 }
 
+TEST_CASE("whoever takes a job once more is asked once more") {
+  std::optional<Drav::Phone> device;
+  const char* id = nullptr;
+  SUBCASE("after he gave it up") {
+    Kiv::GameSettings::SetMobilePlatform(false);
+    id = "key";
+  }
+  SUBCASE("after he did it, on a phone") {
+    device.emplace();
+    id = "pizza";
+  }
+  Jobs town;
+  auto& phone = *engine::world.FindFirst<Kelto::GamePhoneSystem::GamePhoneController>();
+  town.TellStoryThrough("story_fuel");
+  for (int i = 0; i < 20; ++i, phone.Close()) Play(1);  // what came of it
+  MapQuestConfig& job = *town.Offers.FindConfig(id);
+  auto answers = [&](size_t count) {
+    auto& talk = engine::world.FindFirst<Kelto::GamePhoneSystem::GamePhoneQuestsMapPanel>()->Object();
+    std::vector<Kelto::DialogueSystem::DialogueMessengerResponseButton*> shown;
+    for (int i = 0; i < 100 && shown.size() != count; ++i, Play(0.1f))
+      shown = talk.GetAllInChildren<Kelto::DialogueSystem::DialogueMessengerResponseButton>(false);
+    return shown;
+  };
+  town.Take(job);
+  REQUIRE(answers(2).size() == 2);
+  answers(2)[0]->Get<engine::ui::Button>()->OnClick();
+  REQUIRE(answers(1).size() == 1);
+  if (device) {
+    phone.Close();
+    Play(1);
+    for (const auto& stop : job.MultiQuest()->Quests()) town.Quests.SendMessage(stop->GetMessageForComplete());
+    engine::world.FindFirst<InterQuestPanel>()->Close();
+    Drav::GameData::Current().SetString(MapQuestController::SAVE_KEY, "{}");  // it has rested
+    town.Offers.LoadData();
+  } else {
+    answers(1)[0]->Get<engine::ui::Button>()->OnClick();
+    Play(0.6f);
+    engine::ui::events.Handle({.What = engine::InputEvent::Kind::KeyDown, .Key = engine::Key::Return});
+    Play(1);
+    phone.Close();
+  }
+  REQUIRE_FALSE(town.Offers.CurrentStartedQuest());
+  Play(1);
+  town.Take(job);
+  CHECK(answers(2).size() == 2);
+}
+
 TEST_CASE("who would lose a job by leaving the town is asked first") {
   Jobs town;
   bool left = false;

@@ -47,6 +47,7 @@ engine::Task<void> GamePhoneQuestsController::WaitForQuests() {
   }
   jobs.OnStartQuestEmpty.Add(this, [this] {
     m_HasNews = false;
+    _configs.at(0).panel->EndTalk();  // also that of the same job, when he had it before
     if (m_IsOpened) return Select(0);
     OpenAtNextStop(m_BriefingSeconds);
   });
@@ -240,7 +241,6 @@ GamePhoneQuestsMapPanel::Talks GamePhoneQuestsMapPanel::StorySoFar() const {
   return talks;
 }
 void GamePhoneQuestsMapPanel::SubscribeEvents() {
-  _subscriptions += _mapQuestController->OnStartQuestEmpty.Add(this, &GamePhoneQuestsMapPanel::OnStartQuest);
   _subscriptions += _mapQuestController->OnEndQuestSuccess.Add(this, &GamePhoneQuestsMapPanel::OnEndQuestSuccess);
 }
 void GamePhoneQuestsMapPanel::UpdateMessengerSize() {
@@ -256,10 +256,6 @@ void GamePhoneQuestsMapPanel::SetupCurrentMapQuest() {
 void GamePhoneQuestsMapPanel::SetupDialogueSession(bool force) {
   auto* job = _mapQuestController->CurrentStartedQuest();
   SetupDialogueSession(job ? job->Dialogue() : _news.get(), force);
-}
-void GamePhoneQuestsMapPanel::OnStartQuest() {
-  SetupCurrentMapQuest();
-  SetupDialogueSession(true);
 }
 void GamePhoneQuestsMapPanel::OnEndQuestSuccess(bool success) {
   SetupCurrentMapQuest();

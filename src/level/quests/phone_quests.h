@@ -44,6 +44,7 @@ class GamePhoneQuestsPanel : public engine::Component {
   virtual void AskAfterJob() {}                // what else the player wants, now that he was paid
   virtual Talks Missed() const { return {}; }  // news that nobody has called about
   virtual void Tell(DialogueConfig&) {}
+  void EndTalk() { SetupDialogueSession(nullptr, true); }           // the next look at the panel begins a new one
   void Hear(Kelto::DialogueSystem::DialoguePhraseConfig& comment);  // to be read again while the job is on
 
  protected:
@@ -89,7 +90,6 @@ class GamePhoneQuestsMapPanel : public GamePhoneQuestsPanel {  // the job that i
 
  private:
   Talks StorySoFar() const;  // what came of each step that is done
-  void OnStartQuest();
   void OnEndQuestSuccess(bool success);
   void UpdateMessengerSize();
   void SetupCurrentMapQuest();
