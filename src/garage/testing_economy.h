@@ -63,6 +63,8 @@ struct EconomyStage : Garage::GarageStage {
     for (const auto& step : quests.FindMultiQuestConfig("story")->Quests()) {
       QuestMessage done = step->GetMessageForComplete();
       done.intValue = step->TargetValue();
+      if (done.type == Kelto::QuestSystem::QuestMessageType::Refual)
+        done.parameters = {{Kelto::QuestSystem::QuestMessageParameterType::FuelType, "Gasoline"}};
       quests.SendMessage(done);
       if (step->UniqueID() == "story_car") return;
     }
