@@ -149,12 +149,16 @@ TEST_CASE("who taps his answer twice has agreed, and isn't asked whether he give
                              [](auto* text) { return text->Shown() == engine::Translate("dialogue_give_up_ask"); }));
 }
 
-TEST_CASE("a car without drift mode is told so at the ring of a job that wants slides") {
+TEST_CASE("a car without drift mode is told so at the ring of a job that wants slides, and no line leads there") {
   Drav::Town town("scenes/town", "0c15da801d314d30a241729c198dbd06");
-  for (auto* ring : engine::world.FindAll<MapQuestEntryPoint>())
-    if (ring->Config()->UniqueID() == "circles")
-      town.Level->VehicleMoveTo(ring->Object().Position() + engine::Vec3{0, 0.4f, 0}, {});
+  const auto rings = engine::world.FindAll<MapQuestEntryPoint>();
+  const auto ring = std::ranges::find(rings, "circles", [](auto* job) { return job->Config()->UniqueID(); });
+  REQUIRE(ring != rings.end());
+  const engine::Vec3 place = (*ring)->Object().Position();
+  town.Level->VehicleMoveTo(place + engine::Vec3{0, 0.4f, 0}, {});
   Play(1);
+  const auto& anyJob = *engine::content.Find<SingleQuestConfig>("quests/story_fund");
+  CHECK(engine::world.FindFirst<QuestGuide>()->PlaceOf(anyJob, place) != place);
   CHECK(std::ranges::any_of(engine::world.FindAll<engine::ui::Text>(),
                             [](auto* text) { return text->Shown() == engine::Translate("quest_needs_drift"); }));
 }

@@ -18,12 +18,13 @@ using Drav::Gameplay::LevelPlaces;
 DESCRIBE(QuestGuide::Step) { FIELDS(goal, place); }
 DESCRIBE(QuestGuide) { FIELDS(m_Steps, m_Color); }
 
-// Nobody is led to an express job whose speed his car won't reach.
-static bool IsFastEnough(const MapQuestConfig& job) {
+// Nobody is led to an express job whose speed his car won't reach, or to slides that it can't count.
+static bool SuitsCar(const MapQuestConfig& job) {
   constexpr float reached = 0.57f;  // of the speed at which an engine gives up
-  auto* level = Drav::EntryPoint::Get<Drav::LevelManager>();
-  const float top = level->SelectedVehicle->CarController->Engine().SpeedLimitKilometersPerHour * reached;
-  return std::ranges::none_of(job.MultiQuest()->Quests(), [top](const auto& goal) {
+  const Kiv::CarController& car = *Drav::EntryPoint::Get<Drav::LevelManager>()->SelectedVehicle->CarController;
+  const float top = car.Engine().SpeedLimitKilometersPerHour * reached;
+  return std::ranges::none_of(job.MultiQuest()->Quests(), [&](const auto& goal) {
+    if (goal->WantsDrifts()) return !car.CanUsePhysicsDrift();
     return goal->MessageRule().ReceivingType() == QuestMessageType::MaxSpeed && float(goal->TargetValue()) > top;
   });
 }
@@ -32,7 +33,7 @@ static bool IsFastEnough(const MapQuestConfig& job) {
 static const engine::SceneObject* FindJob(const engine::Vec3& from, const std::string& wanted) {
   const engine::SceneObject* nearest = nullptr;
   for (auto* job : engine::world.FindAll<MapQuestEntryPoint>()) {
-    if (!job->IsActivated() || (wanted.empty() ? !IsFastEnough(*job->Config()) : job->Config()->UniqueID() != wanted))
+    if (!job->IsActivated() || (wanted.empty() ? !SuitsCar(*job->Config()) : job->Config()->UniqueID() != wanted))
       continue;
     if (!nearest || Distance(job->Object().Position(), from) < Distance(nearest->Position(), from))
       nearest = &job->Object();
