@@ -10,6 +10,7 @@
 #include "level/ui/fitting_panels.h"
 #include "level/ui/gameplay_ui_events.h"
 #include "level/ui/testing.h"
+#include "level/ui/ui_controller_input.h"
 #include "level/ui/ui_manager.h"
 #include "level/world/regions.h"
 #include "vehicle/fuel.h"
@@ -223,6 +224,15 @@ TEST_CASE("no key reaches the car or the HUD under the loading screen or an adve
     CHECK_FALSE(engine::ui::events.Owner());
   }
   CHECK(town.Drives());
+}
+
+TEST_CASE("a key that is pressed before the level's managers are there does nothing") {
+  Desk desk;
+  Testing::FreshGame();
+  engine::world.Create("hud").Add<UiControllerInput>();
+  for (Key key : {Key::M, Key::F, Key::Escape, Key::Tab}) Hold(key);
+  CHECK_FALSE(engine::input.CursorLocked);
+  engine::world.Quit();
 }
 
 TEST_CASE("a level leaves neither its pause nor its visited regions to the next one") {
