@@ -6,6 +6,18 @@
 
 namespace Drav::Multiplayer::Client {
 
+// What happened to the things of a level. The next one asks for all of them as they are then.
+static bool IsOfLevel(const NetworkCommand& command) {
+  switch (command.OpCode) {
+    case OpCode::RoomEventObjectInstantiate:
+    case OpCode::RoomEventObjectStream:
+    case OpCode::RoomEventObjectDestroy:
+    case OpCode::RoomEventRPC:
+    case OpCode::RoomNotification: return true;
+    default: return false;
+  }
+}
+
 void ClientNetworkPeer::ReceiveIncomingCommands(std::span<const uint8_t> batch) {
   Common::CommandTransfer::ReceiveIncomingCommands(batch, [this](CommandMessage message) {
     if (message.OpCode == OpCode::None)
@@ -16,9 +28,10 @@ void ClientNetworkPeer::ReceiveIncomingCommands(std::span<const uint8_t> batch) 
     const bool isReward = command.OpCode == OpCode::RoomReceiveReward_GE;  // for who may not see that level again
     if (command.ExecuteImmediately() || ClientManager::IsRequest(command.OpCode) || (roomWaits && isReward))
       return ExecuteCommand(command);
+    if (roomWaits && IsOfLevel(command)) return command.Release();  // a visit to the workshop may last an hour
     // Commands are executed in physics steps, of which a paused game has none.
-    const bool standsStill = engine::loop.Time.Scale == 0 || roomWaits;
-    if (roomWaits || (standsStill && command.OpCode == OpCode::RoomEventObjectStream)) DropOlderState(command);
+    const bool isPaused = engine::loop.Time.Scale == 0;
+    if (roomWaits || (isPaused && command.OpCode == OpCode::RoomEventObjectStream)) DropOlderState(command);
     m_CommandQueueToExecute.push_back(&command);
   });
 }
@@ -225,17 +238,12 @@ bool ClientNetworkPeer::CmdRoomEventObjectDestroy(int32_t roomObjectViewId, cons
   return QueueInRoom("CmdRoomEventObjectDestroy", OpCode::RoomEventObjectDestroy,
                      {{PayloadFlag::RoomObjectViewId, roomObjectViewId}, {PayloadFlag::BufferedKey, bufferedKey}});
 }
-// The answer has all objects as they are now. What was said of them while no level was there, maybe for an hour, would
-// run in a single physics step.
 bool ClientNetworkPeer::CmdRoomGetBufferedCommands(const std::string& userId) {
   if (!QueueInRoom("CmdRoomGetBufferedCommands", OpCode::RoomGetBufferedCommands,
                    {{PayloadFlag::UserId, userId, "userId"}}))
     return false;
-  std::erase_if(m_CommandQueueToExecute, [](NetworkCommand* command) {
-    const OpCode what = command->OpCode;
-    const bool isOfObject = what == OpCode::RoomEventObjectInstantiate || what == OpCode::RoomEventObjectStream ||
-                            what == OpCode::RoomEventObjectDestroy || what == OpCode::RoomEventRPC;
-    const bool isOver = isOfObject || what == OpCode::RoomNotification;
+  std::erase_if(m_CommandQueueToExecute, [](NetworkCommand* command) {  // of the level before
+    const bool isOver = IsOfLevel(*command);
     if (isOver) command->Release();
     return isOver;
   });

@@ -75,7 +75,7 @@ void Playground::Step(double seconds) {
     StepServer();
     for (size_t i = 0; i < Players.size(); ++i) {
       Players[i]->Net.Receive();
-      Players[i]->Net.Dispatch();
+      if (engine::loop.Time.Scale > 0) Players[i]->Net.Dispatch();  // a physics step
       Players[i]->Net.Send();
     }
   } while (engine::loop.Time.Real < end);

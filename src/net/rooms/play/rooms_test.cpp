@@ -245,11 +245,9 @@ TEST_CASE("an advert that holds the game still makes no request run out of time"
   Player& anna = play.AddInRoom("anna");
   auto leaving = anna.Net.LeaveRoomAsync();
   engine::loop.Time.Scale = 0;
-  anna.Net.Client->IsQueueRunning = false;  // like the physics steps, in which the game reads its answers
   play.Step(30);
   engine::loop.Time.Scale = 1;
   REQUIRE(anna.Net.IsConnected());
-  anna.Net.Client->IsQueueRunning = true;
   CHECK(play.Result(leaving));
 }
 
@@ -589,8 +587,8 @@ TEST_CASE("queues keep their limits and stand still when told") {
     CHECK(anna.Net.ClientNetworkPeer.Outgoing() <= left + 5);  // her car's states stand in the same queue
   }
 
-  // While a scene loads, commands wait, but of the other car only its newest place.
-  ben.Net.Client->IsQueueRunning = false;
+  // In a paused game commands wait, but of the other car only its newest place.
+  engine::loop.Time.Scale = 0;
   for (int i = 0; i < 20; ++i) {
     car->Place = {float(i), 0, 0};
     play.Step(0.1);
@@ -598,20 +596,26 @@ TEST_CASE("queues keep their limits and stand still when told") {
   car->View().RPC("Reset", RPCTarget::Others);
   play.Step(0.2);
   CHECK(ben.Net.ClientNetworkPeer.Incoming() == 2);
-  ben.Net.Client->IsQueueRunning = true;
+  engine::loop.Time.Scale = 1;
   play.Step(0.1);
   CHECK(CopyOf(*car, ben)->Place.x == 19);
   CHECK(CopyOf(*car, ben)->Log == "reset ");
 
-  // A level that begins asks for all objects anew, and does nothing again that was said to those of the one before.
+  // A level that begins asks for all objects anew, so what happens to them meanwhile isn't kept, nor done to the new
+  // ones what was left over. Of a player, what was so last is enough: a visit to the workshop may last an hour.
+  engine::loop.Time.Scale = 0;
+  car->View().RPC("Reset", RPCTarget::Others);
+  play.Step(0.2);
+  const size_t leftOver = ben.Net.ClientNetworkPeer.Incoming();
+  CHECK(leftOver > 0);
   ben.Net.Client->IsQueueRunning = false;
-  // Of a player, what was so last is enough: a visit to the workshop may last an hour.
+  engine::loop.Time.Scale = 1;
   for (int i = 0; i < 20; ++i) {
     car->View().RPC("Reset", RPCTarget::Others);
     anna.Net.Client->LocalPlayer->CustomProperties.SetProperty("vi", fmt::format("her car {}", i));
     play.Step(0.2);
   }
-  CHECK(ben.Net.ClientNetworkPeer.Incoming() > 20);
+  CHECK(ben.Net.ClientNetworkPeer.Incoming() == leftOver + 1);
   ben.Net.GetBufferedCommands();
   CHECK(ben.Net.ClientNetworkPeer.Incoming() == 1);
   ben.Net.Client->IsQueueRunning = true;
