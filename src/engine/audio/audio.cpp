@@ -12,6 +12,9 @@ constexpr float Inaudible = 0.0005f;  // -66 dB: no voice is spent on it
 constexpr double LateShot = 0.25;     // a short sound that comes later than this would only confuse
 constexpr float SpeedOfSound = 343, FastestSource = 150;
 
+// Songs are large: they are made when they are heard, and then the device has a copy. All else is made ahead.
+bool IsSong(const AudioClip& clip) { return clip.Length() > ShortestSong; }
+
 // Smooth, because poses come in steps; a jump to another place is no movement.
 Vec3 FollowVelocity(const Vec3& velocity, const Vec3& from, const Vec3& to) {
   float seconds = loop.Time.UnscaledDelta;
@@ -73,8 +76,7 @@ void AudioSource::OnDisable() { Stop(); }
 
 void AudioSource::Play() { PlayAt(0); }
 void AudioSource::PlayAt(double seconds) {
-  Silence(m_Main);
-  m_Main = {};
+  Leave(m_Main);
   m_Paused = false;
   if (!Clip || !Running()) return;
   m_Main.Clip = Clip.get();
@@ -101,9 +103,8 @@ void AudioSource::SetPaused(bool paused) {
     Sound(m_Main);
 }
 void AudioSource::Stop() {
-  Silence(m_Main);
-  for (Run& shot : m_Shots) Silence(shot);
-  m_Main = {};
+  Leave(m_Main);
+  for (Run& shot : m_Shots) Leave(shot);
   m_Shots.clear();
   m_Paused = false;
 }
@@ -167,16 +168,14 @@ void AudioSource::Sound(Run& run) {
   if (!device || !run.Clip) return;
   VoiceState state = State(run.Volume);
   state.Loop = run.Loop;
-  // Songs are large: they are made when they are heard, and then the device has a copy. All else is made ahead.
-  const bool isSong = run.Clip->Length() > ShortestSong;
   if (state.Gain < Inaudible) {
-    if (!isSong) run.Clip->Samples();
+    if (!IsSong(*run.Clip)) run.Clip->Samples();
     return Silence(run);
   }
   if (run.Voice) return device->Change(run.Voice, state);
   if (!run.Clip->Samples()) return;
   run.Voice = device->Start(*run.Clip, state, run.Offset);
-  if (run.Voice && isSong) run.Clip->Release();
+  if (run.Voice && IsSong(*run.Clip)) run.Clip->Release();
 }
 
 void AudioSource::Silence(Run& run) {
@@ -185,6 +184,13 @@ void AudioSource::Silence(Run& run) {
   run.Offset = device->Offset(run.Voice);
   device->Stop(run.Voice);
   run.Voice = 0;
+}
+
+// Who skips songs leaves them before they are made.
+void AudioSource::Leave(Run& run) {
+  Silence(run);
+  if (run.Clip && IsSong(*run.Clip)) run.Clip->Release();
+  run = {};
 }
 
 void AudioSource::OnLateUpdate() {
@@ -212,7 +218,7 @@ void AudioSource::OnLateUpdate() {
   if (!m_Main.Clip || m_Paused) return;
   m_Main.Loop = Loop;
   if (step(m_Main)) return;
-  m_Main = {};
+  Leave(m_Main);
   OnEnd();
 }
 

@@ -114,6 +114,7 @@ class AudioSource : public Component {
   bool Advance(Run& run, double seconds);  // false: it came to its end
   void Sound(Run& run);
   void Silence(Run& run);
+  void Leave(Run& run);  // for good
 
   Run m_Main;
   std::vector<Run> m_Shots;

@@ -23,34 +23,37 @@ AudioClip::AudioClip(std::string name, ClipSamples samples, bool loop)
 }
 
 std::shared_ptr<const ClipSamples> AudioClip::Samples() {
-  if (!m_Samples && !m_Started && !m_Failed) Prepare().Detach();
+  if (!m_Samples) Prepare().Detach();
   return m_Samples;
 }
 
-static Task<void> MakeClip(Ref<AudioClip> clip, SoundPlan plan, std::string cacheFolder,
-                           std::function<void(std::shared_ptr<ClipSamples>)> keep) {
+Task<void> AudioClip::Make(Ref<AudioClip> clip) {
   std::shared_ptr<ClipSamples> made;
+  bool failed = false;
   try {
-    made = co_await ObtainSamples(std::move(plan), std::move(cacheFolder));
+    made = co_await ObtainSamples(clip->m_Plan, audioClips.CacheFolder(), clip->m_IsNeeded);
   } catch (const std::exception& error) {
     LogError("[Audio] {}", error.what());
+    failed = true;
   }
-  if (clip) keep(made);
+  if (!clip) co_return;
+  clip->m_Started = false;
+  clip->m_Failed = failed;
+  if (*clip->m_IsNeeded) clip->m_Samples = std::move(made);
 }
 
 Task<void> AudioClip::Prepare() {
+  *m_IsNeeded = true;
   if (m_Samples || m_Failed || m_Started) return m_Making;
   m_Started = true;
-  m_Making = MakeClip(this, m_Plan, audioClips.CacheFolder(), [this](std::shared_ptr<ClipSamples> samples) {
-    m_Started = false;
-    m_Failed = !samples;
-    m_Samples = std::move(samples);
-  });
+  m_Making = Make(this);
   return m_Making;
 }
 
 void AudioClip::Release() {
-  if (m_Generated) m_Samples = nullptr;
+  if (!m_Generated) return;
+  m_Samples = nullptr;
+  *m_IsNeeded = false;
 }
 
 AudioClip* ClipRef::get() const {

@@ -1,6 +1,7 @@
 #pragma once
 // Sounds by name. The recipes of a folder say which clips there are; their samples are made or read from the disk cache
 // in the background when somebody first needs them.
+#include <atomic>
 #include <map>
 #include <memory>
 #include <string>
@@ -37,14 +38,18 @@ class AudioClip : public Tracked {
   // None until the clip is ready; the first call begins to make it.
   std::shared_ptr<const ClipSamples> Samples();
   bool Making() const { return m_Started; }
-  Task<void> Prepare();  // ends when it is ready, or when it can't be made
-  void Release();        // frees the samples; they come back when they are needed
+  Task<void> Prepare();  // ends when it is ready, can't be made, or was released meanwhile
+  // Nobody needs the samples now. They come back when somebody does; what hasn't been made yet isn't, until then.
+  void Release();
 
  private:
   friend class AudioClips;
+  static Task<void> Make(Ref<AudioClip> clip);  // outlives it
   SoundPlan m_Plan;
   std::shared_ptr<const ClipSamples> m_Samples;
   Task<void> m_Making;
+  // Asked where the samples are made, maybe by another thread.
+  std::shared_ptr<std::atomic<bool>> m_IsNeeded = std::make_shared<std::atomic<bool>>(false);
   bool m_Generated = true, m_Started = false, m_Failed = false;
 };
 

@@ -5,7 +5,8 @@
 
 namespace engine {
 
-Task<std::shared_ptr<ClipSamples>> ObtainSamples(SoundPlan plan,
-                                                 std::string cacheFolder);  // throws what MakeSound does
+// Throws what MakeSound does. None: they were no longer needed when their turn came.
+Task<std::shared_ptr<ClipSamples>> ObtainSamples(SoundPlan plan, std::string cacheFolder,
+                                                 std::shared_ptr<const std::atomic<bool>> isNeeded);
 
 }  // namespace engine

@@ -78,9 +78,12 @@ std::shared_ptr<ClipSamples> ObtainClip(const SoundPlan& plan, const std::string
 
 }  // namespace
 
-Task<std::shared_ptr<ClipSamples>> ObtainSamples(SoundPlan plan, std::string cacheFolder) {
+Task<std::shared_ptr<ClipSamples>> ObtainSamples(SoundPlan plan, std::string cacheFolder,
+                                                 std::shared_ptr<const std::atomic<bool>> isNeeded) {
   auto made = std::make_shared<std::shared_ptr<ClipSamples>>();
-  co_await Background([plan, cacheFolder, made] { *made = ObtainClip(plan, cacheFolder); });
+  co_await Background([plan, cacheFolder, isNeeded, made] {
+    if (*isNeeded) *made = ObtainClip(plan, cacheFolder);
+  });
   co_return *made;
 }
 

@@ -23,6 +23,7 @@ namespace {
 
 int s_LastClip = 0;
 std::map<int, Completion<void>> s_ClipsInMaking;
+Task<void> s_SongInMaking;
 
 // A song is released as soon as it plays, and a page has no disk to bring it back from after a pause.
 struct {
@@ -37,17 +38,22 @@ void ForgetSamples(ClipSamples* samples) {
 
 }  // namespace
 
-Task<std::shared_ptr<ClipSamples>> ObtainSamples(SoundPlan plan, std::string) {
+Task<std::shared_ptr<ClipSamples>> ObtainSamples(SoundPlan plan, std::string,
+                                                 std::shared_ptr<const std::atomic<bool>> isNeeded) {
   if (plan.Recipe == s_LastSong.Recipe) {
     co_await NextFrame();
     co_return s_LastSong.Samples;
   }
+  const bool isSong = plan.Length > ShortestSong;
+  while (isSong && !s_SongInMaking.Done()) co_await NextFrame();  // a worker can't be told that it needn't begin
+  if (!*isNeeded) co_return nullptr;
   const int id = ++s_LastClip;
   Task<void> made = s_ClipsInMaking[id].Get();
+  if (isSong) s_SongInMaking = made;
   PageMakeClip(id, plan.Name.c_str(), plan.Recipe.c_str(), plan.Loop, plan.Channels, plan.Length);
   co_await made;
   std::shared_ptr<ClipSamples> samples(new ClipSamples{.Channels = plan.Channels, .InBrowser = id}, ForgetSamples);
-  if (plan.Length > ShortestSong) s_LastSong = {plan.Recipe, samples};
+  if (isSong && *isNeeded) s_LastSong = {plan.Recipe, samples};
   co_return samples;
 }
 

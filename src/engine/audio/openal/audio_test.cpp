@@ -1,6 +1,8 @@
 #include <doctest/doctest.h>
+#include <fmt/format.h>
 
 #include <cmath>
+#include <filesystem>
 #include <numbers>
 
 #include "engine/audio/openal/openal_device.h"
@@ -111,7 +113,7 @@ TEST_CASE("places, distance, speed and volumes are heard") {
   world.Quit();
 }
 
-TEST_CASE("a song is in memory only until it plays, and plays to its end") {
+TEST_CASE("a song is in memory only until it plays, and plays to its end; one that is skipped isn't made") {
   struct Ear final : AudioDevice {
     int Voices = 0;
     int Start(AudioClip& clip, const VoiceState&, double) override { return clip.Samples() ? ++Voices : 0; }
@@ -126,7 +128,8 @@ TEST_CASE("a song is in memory only until it plays, and plays to its end") {
   AudioSource& radio = world.Create("radio").Add<AudioSource>();
   std::vector<std::unique_ptr<AudioClip>> songs;
   auto play = [&](float volume) {
-    const std::string recipe = R"({"length": 21, "parts": {"tone": {"sine": 440}}})";
+    const std::string recipe =
+        fmt::format(R"({{"length": 21, "parts": {{"tone": {{"sine": {}}}}}}})", 440 + songs.size());
     songs.push_back(std::make_unique<AudioClip>(SoundPlan{"song", recipe, false, 1, 21}));
     radio.Clip = songs.back().get();
     radio.Volume = volume;
@@ -142,6 +145,17 @@ TEST_CASE("a song is in memory only until it plays, and plays to its end") {
     while (ear.Voices < i) world.Frame(0.001);
   }
   CHECK(lasts() == doctest::Approx(21).epsilon(0.02));
+
+  const std::filesystem::path cache = std::filesystem::temp_directory_path() / "kerbside-songs-test";
+  std::filesystem::remove_all(cache);
+  audioClips.Open("content/sounds", cache.string());
+  for (int i = 0; i < 8; ++i) play(1);
+  while (ear.Voices < 4) world.Frame(0.001);
+  const auto isMaking = [&] { return std::ranges::any_of(songs, [](auto& song) { return song->Making(); }); };
+  while (isMaking()) world.Frame(0.001);
+  const std::filesystem::directory_iterator made(cache);
+  CHECK(std::distance(begin(made), end(made)) <= 3);  // two may have begun before they were skipped
+  std::filesystem::remove_all(cache);
   play(0);
   CHECK(lasts() == doctest::Approx(21).epsilon(0.02));
   CHECK(std::ranges::none_of(songs, [](auto& song) { return song->Making() || song->Samples(); }));
