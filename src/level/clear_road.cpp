@@ -4,7 +4,6 @@
 
 #include "economy/shop/no_money_panel.h"
 #include "engine/input/display.h"
-#include "engine/platform/host.h"
 #include "engine/ui/events.h"
 #include "level/level_manager.h"
 #include "vehicle_sim/car_controller.h"
@@ -55,11 +54,9 @@ void ClearRoad::PutAway() {
   if (notice.Reading > 0) m_Waiting.push_front(std::move(notice));
 }
 
-// The page covers it, and asks for the device to be turned.
 void ClearRoad::HoldUprightPhone() {
   auto* level = EntryPoint::Get<LevelManager>();
-  const bool covered = engine::ThisHost().IsPage && engine::display.Height > engine::display.Width;
-  if (!covered)
+  if (!engine::display.Covered)
     m_Upright.reset();
   else if (!m_Upright && level)
     m_Upright = level->Take(VehicleManagment::DriverHold::Road);

@@ -22,7 +22,7 @@ void TemporaryQuestController::Initialize() {
 
 engine::Task<void> TemporaryQuestController::InitializeAsync() {
   m_Controller = co_await Drav::Ready<QuestController>();
-  co_await engine::Delay(0.1);
+  co_await engine::Delay(0.1, engine::Clock::Real);  // scenes wait for it, also while time stands
   if (m_AllTemporaryQuestsConfings) m_AllTemporaryQuestsConfings->FillIfEmpty();
   m_IsInitialized = true;
   LoadData();

@@ -71,6 +71,7 @@ export class GameWindow {
     const turn = document.getElementById("turn");
     turn.hidden = !isTouchDevice;
     turn.addEventListener("click", () => (turn.hidden = true));
+    new ResizeObserver(([{ contentRect }]) => this.#program.call("WindowCovered", contentRect.height > 0)).observe(turn); // 0: not shown
     this.fit();
   }
 

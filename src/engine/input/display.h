@@ -9,6 +9,7 @@ struct Display {
   int Width = 1280, Height = 720;
   float PixelsPerPoint = 1;             // of the monitor
   bool Focused = true, Hidden = false;  // hidden: nobody can see the game, which goes on
+  bool Covered = false;                 // a page asks for the phone to be turned, and shows nothing else
   Event<> OnResized;
 
   static constexpr int QualityLevels = 4;  // fastest, fast, good, beautiful

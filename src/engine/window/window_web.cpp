@@ -85,6 +85,8 @@ EMSCRIPTEN_KEEPALIVE void WindowResized(int width, int height, float pixelsPerPo
   display.Resize(width, height);
 }
 
+EMSCRIPTEN_KEEPALIVE void WindowCovered(bool covered) { display.Covered = covered; }
+
 EMSCRIPTEN_KEEPALIVE void WindowFocused(bool focused) {
   display.Focused = focused;
   if (!focused) input.Feed({.What = InputEvent::Kind::FocusLost});

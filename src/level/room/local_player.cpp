@@ -40,7 +40,7 @@ engine::Task<engine::Pose> LocalPlayerCreator::FindSpawnPoint(LevelRoomManager& 
     };
     co_await engine::Until(othersStand);
     for (int attempt = 0; attempt < 6 && !(point = manager.SpawnManager->GetSpawnPoint()); ++attempt)
-      co_await engine::Delay(0.5);
+      co_await engine::Delay(0.5, engine::Clock::Real);
     if (!point) point = manager.SpawnManager->GetAnySpawnPoint();  // passive cars pass through each other
   }
   co_return ::Multiplayer::Gameplay::StartOr(point ? point->Pose() : engine::Pose{});

@@ -3,6 +3,7 @@
 #include "engine/audio/audio.h"
 #include "engine/audio/clip.h"
 #include "engine/physics/rigid_body.h"
+#include "engine/platform/application.h"
 #include "level/interaction.h"
 #include "level/level_places.h"
 #include "level/ui/select_vehicle_panel.h"
@@ -81,6 +82,26 @@ TEST_CASE("a level that ends in its pause leaves time running") {
   engine::world.ClearScene();  // a friend's room is entered, or a connection was lost
   engine::world.Frame(0.02);
   CHECK(engine::loop.Time.Scale == 1);
+}
+
+TEST_CASE("a level begins also while time stands: under an upright phone's cover, and for who looks elsewhere") {
+  Visit town;
+  const struct {
+    const char* What;
+    std::function<void(bool)> Stop;
+  } ways[] = {{"cover", [](bool stops) { engine::display.Covered = stops; }},
+              {"focus", [](bool stops) { engine::application.SetFocused(!stops); }}};
+  for (auto& way : ways) {
+    INFO(std::string(way.What));
+    way.Stop(true);
+    town.Load();
+    CHECK(engine::loop.Time.Scale == 0);
+    CHECK(town.Level->HasSelectedVehicle());
+    CHECK_FALSE(EntryPoint::Instance()->IsInProcessInitialization());
+    way.Stop(false);
+    Play(0.1f);
+    CHECK(town.HasAll());
+  }
 }
 
 TEST_CASE(

@@ -19,7 +19,7 @@ void AchievementsController::Initialize() { InitializeAsync().Detach(); }
 
 engine::Task<void> AchievementsController::InitializeAsync() {
   m_QuestController = co_await Drav::Ready<QuestController>();
-  co_await engine::Delay(0.1);
+  co_await engine::Delay(0.1, engine::Clock::Real);  // scenes wait for it, also while time stands
   if (_achievementConfigs) _achievementConfigs->FillIfEmpty();
   m_QuestController->OnQuestUpdateStatus.Add(this, &AchievementsController::QuestStatusChanged);
   Data saved;
