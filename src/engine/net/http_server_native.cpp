@@ -129,14 +129,14 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
   void Judge() {
     auto& request = m_Parser->get();
     m_KeepAlive = request.keep_alive();
-    m_Address = Seats::AddressBehind(m_Remote, request["X-Forwarded-For"]);
     auto target = request.target();
     m_Head = {std::string(request.method_string()),
               std::string(target.substr(0, target.find('?'))),
               m_Remote,
               m_Server.Port,
-              [&request](const char* name) { return std::string(request[name]); },
+              [&request](const char* name) { return LastField(request, name); },
               std::string(target)};
+    m_Address = Seats::AddressBehind(m_Remote, m_Head.Header("X-Forwarded-For"));
     if (m_Server.Options.AnyOrigin && m_Head.Method == "OPTIONS") return Answer({204, ""}, m_Parser->is_done());
     // An unread body can't be skipped, so its connection ends with the answer.
     if (auto reply = Guarded<std::optional<HttpReply>>([&] { return m_Server.Gate(m_Head); }))

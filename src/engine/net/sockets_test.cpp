@@ -82,7 +82,8 @@ struct RawClient {
   void Upgrade() {
     Send(
         "GET / HTTP/1.1\r\nHost: x\r\nUpgrade: websocket\r\nConnection: Upgrade\r\n"
-        "Sec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\nSec-WebSocket-Version: 13\r\n\r\n");
+        "Sec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\nSec-WebSocket-Version: 13\r\n"
+        "X-Forwarded-For: made up\r\nX-Forwarded-For: 10.0.0.2\r\n\r\n");
   }
 };
 
@@ -237,6 +238,7 @@ TEST_CASE("clients that misbehave don't disturb the others") {
   ConnectionId slowId = 0;
   server.Server->OnConnected.Add([&](ConnectionId id) { slowId = id; });
   REQUIRE(FramesUntil([&] { return slowId != 0; }, step));
+  CHECK(server.Server->AddressOf(slowId) == "10.0.0.2");
   Packet large(3, Bytes(10000));
   CHECK(FramesUntil([&] { return server.Closed.starts_with("too slow"); },
                     [&] {
@@ -339,8 +341,10 @@ TEST_CASE("HTTP: behind a proxy, too, nobody waits for another address, and who 
         [](const HttpHead&) { return std::nullopt; }, handle, error);
     REQUIRE(server);
     auto ask = [&](RawClient& client, const char* path, const char* address) {
-      client.Send(fmt::format("POST {} HTTP/1.0\r\nX-Forwarded-For: {}\r\nContent-Length: {}\r\n\r\n{:{}}", path,
-                              address, size, "", size));
+      client.Send(
+          fmt::format("POST {} HTTP/1.0\r\nX-Forwarded-For: made up {}\r\nX-Forwarded-For: {}\r\n"
+                      "Content-Length: {}\r\n\r\n{:{}}",
+                      path, client.Handle, address, size, "", size));
     };
     std::list<RawClient> strangers;
     for (int i = 0; i < 10; ++i) ask(strangers.emplace_back(server->Port()), "/dear", "10.0.0.2");

@@ -165,7 +165,7 @@ class Session : public std::enable_shared_from_this<Session> {
       if (error) return self->End("no websocket: " + error.message());
       self->m_Open = true;
       auto target = self->m_Request.target();
-      const std::string forwarded(self->m_Request["X-Forwarded-For"]);
+      const std::string forwarded = LastField(self->m_Request, "X-Forwarded-For");
       self->m_Inbox.Put({.Connection = self->m_Id,
                          .Content = Bytes(target.begin(), target.end()),
                          .Address = Seats::AddressBehind(self->m_Address, forwarded)});
