@@ -178,6 +178,8 @@ TEST_CASE("bad requests and their answers") {
            {"POST", "/getsaves", ofAnEarlierServer.Get(), 403, "Not signed in"},
            {"POST", "/setsaves", ann.Get(), 400, "Invalid request data"},
            {"POST", "/setsaves", ann.Set(R"({"a":{}})"), 400, "Invalid JSON format"},
+           {"POST", "/setsaves", ann.Set(R"({"a":")" + std::string(5000, '\xFF') + R"("})"), 400,
+            "Invalid JSON format"},
            {"POST", "/setsaves", ann.Set("{}", -1), 403, "Not signed in"},
            {"POST", "/getsaves", internal.Get(), 500, "Failed to get saves"},  // a way in for whoever saw the id
            {"POST", "/ctaddscore", R"({"clanId":"c","eventId":"e","score":0})", 400, "Invalid request data"},

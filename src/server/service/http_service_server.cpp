@@ -38,12 +38,16 @@ engine::JsonValue BaseRequestHandler::ParseRequest(const Request& request) const
 
 Request BaseRequestHandler::ConvertToRequest(const std::string& body) const {
   if (!m_EncryptionService || !IsEncryptRequest() || engine::IsBlank(body)) return {body};
+  std::string text;
   try {
-    return {m_EncryptionService->Decrypt(body)};
+    text = m_EncryptionService->Decrypt(body);
   } catch (const std::exception& error) {
     NetworkLogger::LogError("[BaseRequestHandler] Error converting to request: {}", error.what());
     return {};
   }
+  // Only replaced characters make it longer, and then what is stored would outgrow what may be sent.
+  if (text.size() > body.size()) throw Malformed("most of it isn't UTF-8");
+  return {std::move(text)};
 }
 
 std::string BaseRequestHandler::CreateErrorResponse(HttpResponse& response, int statusCode, std::string_view error) {
