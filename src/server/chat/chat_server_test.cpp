@@ -239,6 +239,13 @@ TEST_CASE("who is ignored can't write to a player by asking for friendship or fo
   CHECK(chat.Connect(eve.Login).Last(GET_SEND_FRIENDS_REQUEST).Size() == 1);  // she isn't told
   chat.Say(ann, REMOVE_BLACK_LIST, eveIsMeant);
   CHECK(annReads(eve) == 2);
+
+  Player& dan = chat.Connect();  // whom she had asked herself
+  CHECK(chat.Ask(ann, SEND_FRIENDS_REQUEST, {}, dan.ExtId) == "");
+  CHECK(chat.Ask(ann, ADD_BLACK_LIST, Content({{"userExtId", dan.ExtId}})) == "");
+  CHECK(chat.Ask(dan, SEND_FRIENDS_REQUEST, {}, ann.ExtId) == "");
+  chat.Step();
+  CHECK(ann.Last(GET_FRIENDS).Size() == 0);
 }
 
 TEST_CASE("a score is its owner's, and a gang's attributes are the game server's") {

@@ -337,7 +337,9 @@ ChatServer::Reply ChatServer::RemoveFriend(User& user, const Message& request) {
 ChatServer::Reply ChatServer::Ignore(User& user, const Message& request) {
   const std::string& extId = request.Content["userExtId"].AsString();
   std::vector<std::string>& ignored = user.Kept.Ignored;
-  if (!FindByExtId(extId)) return Refusal("USER_NOT_FOUND");
+  User* other = FindByExtId(extId);
+  if (!other) return Refusal("USER_NOT_FOUND");
+  EndFriendRequest(user, *other);  // or he could still accept it
   if (Holds(ignored, extId)) return Success();
   if (ignored.size() >= Limits::MaxIgnored) ignored.erase(ignored.begin());
   ignored.push_back(extId);
