@@ -30,7 +30,7 @@ DESCRIBE(InteractionTriggerInfo) {
   FIELDS(m_TextTitle, m_TextDescription);
   METHOD(Refresh);
 }
-DESCRIBE(GameplayEventsLocal) { FIELD(_onSetNewVehicle); }
+DESCRIBE(GameplayEventsLocal) { FIELD(m_OnSetNewVehicle); }
 
 static std::string Fill(const UniversalStringFormat& text, const std::vector<std::string>& values) {
   std::vector<engine::FormatValue> arguments(values.begin(), values.end());
@@ -235,7 +235,7 @@ void InteractionTriggerInfo::Refresh() {
 }
 
 void GameplayEventsLocal::OnEnable() {
-  m_Listening = GameplayEvents::OnSetNewVehicle.Add(this, [this](auto&) { _onSetNewVehicle(); });
+  m_Listening = GameplayEvents::OnSetNewVehicle.Add(this, [this](auto&) { m_OnSetNewVehicle(); });
 }
 
 }  // namespace Kelto::InteractionSystem

@@ -168,7 +168,7 @@ class GameplayEventsLocal : public engine::Component {
   void OnDisable() override { m_Listening.Disconnect(); }
 
  private:
-  engine::Wiring _onSetNewVehicle;
+  engine::Wiring m_OnSetNewVehicle;
   engine::Connection m_Listening;
 };
 

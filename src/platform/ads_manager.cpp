@@ -23,27 +23,27 @@ static void CallIfSet(const AdCall& call) {
   if (call) call();
 }
 
-void FullScreenAd::RestFor(double seconds) { _nextAvailableTime = RealTime() + seconds; }
-bool FullScreenAd::IsRested() const { return RealTime() >= _nextAvailableTime; }
+void FullScreenAd::RestFor(double seconds) { m_NextAvailableTime = RealTime() + seconds; }
+bool FullScreenAd::IsRested() const { return RealTime() >= m_NextAvailableTime; }
 
 const Spanlet::Modules::Ads::AdPlace* FullScreenAd::Begin(const std::string& placement, AdCall onOpen) {
-  _placement = placement;
-  _onOpen = std::move(onOpen);
+  m_Placement = placement;
+  m_OnOpen = std::move(onOpen);
   if (!m_Manager.IsAdOnScreen()) m_Manager.PauseGame();
   m_OnScreen = true;
   return m_Manager.GetAdPlace(placement);
 }
 void FullScreenAd::Opened() {
   OnOpen();
-  CallIfSet(std::exchange(_onOpen, {}));
-  OnAdShowAnalytics(_placement, false);
+  CallIfSet(std::exchange(m_OnOpen, {}));
+  OnAdShowAnalytics(m_Placement, false);
 }
 // The game runs again before anybody is told, so that whoever shows the next advert from inside a call finds it in
 // order.
 AdCall FullScreenAd::Ending(AdCall tell) {
   return [this, manager = engine::Ref<AdsManager>(m_Manager), tell] {
     if (!manager) return;
-    _onOpen = {};
+    m_OnOpen = {};
     if (std::exchange(m_OnScreen, false) && !m_Manager.IsAdOnScreen()) m_Manager.ResumeGame();
     tell();
   };

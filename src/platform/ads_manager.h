@@ -36,9 +36,9 @@ class FullScreenAd {
   engine::Connections m_Connections;
 
  private:
-  std::string _placement;
-  AdCall _onOpen;
-  double _nextAvailableTime = 0;
+  std::string m_Placement;
+  AdCall m_OnOpen;
+  double m_NextAvailableTime = 0;
   bool m_OnScreen = false;
 };
 

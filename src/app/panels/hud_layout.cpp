@@ -76,25 +76,25 @@ std::string UIPositioningDataManager::ModifyID(const std::string& id) const {
   return (m_IsMobile ? PLATFORM_MOBILE_PREFIX : PLATFORM_PC_PREFIX) + id;
 }
 bool UIPositioningDataManager::TryGetPositioningData(const std::string& id, UIPositioningData& data) const {
-  auto found = std::ranges::find(_datas, ModifyID(id), &UIPositioningData::uniqueID);
-  data = found == _datas.end() ? UIPositioningData() : *found;
+  auto found = std::ranges::find(m_Placed, ModifyID(id), &UIPositioningData::uniqueID);
+  data = found == m_Placed.end() ? UIPositioningData() : *found;
   return !data.IsNull();
 }
 void UIPositioningDataManager::SetPositioningData(UIPositioningData data) {
   if (data.IsNull()) return;
   data.uniqueID = ModifyID(data.uniqueID);
-  auto known = std::ranges::find(_datas, data.uniqueID, &UIPositioningData::uniqueID);
-  if (known == _datas.end())
-    _datas.push_back(std::move(data));
+  auto known = std::ranges::find(m_Placed, data.uniqueID, &UIPositioningData::uniqueID);
+  if (known == m_Placed.end())
+    m_Placed.push_back(std::move(data));
   else
     *known = std::move(data);
 }
 void UIPositioningDataManager::RemovePositioningData(const std::string& id) {
-  auto known = std::ranges::find(_datas, ModifyID(id), &UIPositioningData::uniqueID);
-  if (known != _datas.end()) _datas.erase(known);
+  auto known = std::ranges::find(m_Placed, ModifyID(id), &UIPositioningData::uniqueID);
+  if (known != m_Placed.end()) m_Placed.erase(known);
 }
 void UIPositioningDataManager::RemoveAllPositioningDatas(bool onlyPlatform) {
-  std::erase_if(_datas, [&](const UIPositioningData& data) {
+  std::erase_if(m_Placed, [&](const UIPositioningData& data) {
     return !onlyPlatform || data.IsNull() || data.uniqueID.find(ModifyID("")) != std::string::npos;
   });
   InvokeForceUpdatePositioning();
@@ -108,14 +108,14 @@ void UIPositioningDataManager::LoadData() {
   auto json = engine::ParseJson(text, &problem);
   if (json && json->IsNull()) return;
   if (json && engine::FromJson(document, *json))
-    _datas = std::move(document.ds);
+    m_Placed = std::move(document.ds);
   else
     engine::LogError("Error Load Data - UI Positioning!!! Error: {}",
                      json ? "a value is of another kind" : problem.What);
 }
 void UIPositioningDataManager::SaveData() const {
   // An empty list is written, too: the document says that nothing was moved.
-  std::string text = _datas.empty() ? "{\"ds\":[]}" : engine::Save(UIPositioningDatas{_datas});
+  std::string text = m_Placed.empty() ? "{\"ds\":[]}" : engine::Save(UIPositioningDatas{m_Placed});
   GameData::Current().SetString(SAVE_KEY, text);
 }
 

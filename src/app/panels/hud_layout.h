@@ -61,7 +61,7 @@ class UIPositioningDataManager : public engine::Component, public Drav::IInitial
   const std::vector<engine::Ref<UIPositioningElementBlocker>>& GetBlockers() const { return m_RegisteredBlockers; }
 
  private:
-  std::vector<UIPositioningData> _datas;
+  std::vector<UIPositioningData> m_Placed;
   std::vector<engine::Ref<UIPositioningElementBlocker>> m_RegisteredBlockers;
   bool m_IsMobile = false, m_IsInitialized = false;
 };

@@ -101,7 +101,7 @@ class GarageCountBridge : public EventBridge {
 
  protected:
   void Recount() {
-    if (_vehicleResourceContainer) Count(_vehicleResourceContainer->GetPurchasedVehicleConfigs());
+    if (m_VehicleResourceContainer) Count(m_VehicleResourceContainer->GetPurchasedVehicleConfigs());
   }
   void CountSoon() {
     if (!std::exchange(m_IsDue, true)) RecountSoon(m_CtsInit.Token()).Detach();
@@ -111,7 +111,7 @@ class GarageCountBridge : public EventBridge {
  private:
   engine::Task<void> LoadCatalogue(engine::CancelToken token) {
     auto container = VehicleResourceContainer::GetContainerAsync();
-    _vehicleResourceContainer = co_await container.With(token);
+    m_VehicleResourceContainer = co_await container.With(token);
     Recount();
   }
   engine::Task<void> RecountSoon(engine::CancelToken token) {  // the quests are still busy with the message
@@ -119,7 +119,7 @@ class GarageCountBridge : public EventBridge {
     m_IsDue = false;
     Recount();
   }
-  engine::Ref<VehicleResourceContainer> _vehicleResourceContainer;
+  engine::Ref<VehicleResourceContainer> m_VehicleResourceContainer;
   engine::CancelSource m_CtsInit;
   bool m_IsDue = false;
 };

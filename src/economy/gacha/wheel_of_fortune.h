@@ -66,14 +66,14 @@ class GachaControllerBase : public engine::Component {
  public:
   engine::Event<> OnInited;
   bool Inited() const { return m_Inited; }
-  virtual void Init(GachaManager& manager) { _manager = &manager; }
+  virtual void Init(GachaManager& manager) { m_Manager = &manager; }
 
  protected:
   void MarkAsInited() {
     m_Inited = true;
     OnInited();
   }
-  engine::Ref<GachaManager> _manager;
+  engine::Ref<GachaManager> m_Manager;
 
  private:
   bool m_Inited = false;

@@ -8,8 +8,8 @@ namespace Kelto::WindowSystem {
 class WindowAnimatorTest : public WindowAnimator {
   CLASS(WindowAnimatorTest, WindowAnimator)
  public:
-  engine::Task<void> PlayOpen(bool instant) override { return MoveTo(_openedPosition, instant); }
-  engine::Task<void> PlayClose(bool instant) override { return MoveTo(_closedPosition, instant); }
+  engine::Task<void> PlayOpen(bool instant) override { return MoveTo(m_OpenedPosition, instant); }
+  engine::Task<void> PlayClose(bool instant) override { return MoveTo(m_ClosedPosition, instant); }
   void Stop(bool completed) override {
     m_Move.Cancel();
     if (std::exchange(_isPlaying, false) && completed) Object().SetPosition(m_Goal);
@@ -30,25 +30,25 @@ class WindowAnimatorTest : public WindowAnimator {
     Stop(true);
   }
 
-  engine::Ref<engine::SceneObject> _openedPosition, _closedPosition;
+  engine::Ref<engine::SceneObject> m_OpenedPosition, m_ClosedPosition;
   float m_Duration = 1;
   engine::Vec3 m_Goal;
   engine::CancelSource m_Move;
 };
-DESCRIBE(WindowAnimatorTest) { FIELDS(_openedPosition, _closedPosition, m_Duration); }
+DESCRIBE(WindowAnimatorTest) { FIELDS(m_OpenedPosition, m_ClosedPosition, m_Duration); }
 
 // Ready, but no scene has it yet.
 class WindowInterfaceTest : public engine::Component, public IWindow {
   CLASS(WindowInterfaceTest, engine::Component)
  public:
   bool IsOpened() const override { return m_IsOpened; }
-  void OnOpen() override { _scenodeActive->SetActive(m_IsOpened = true); }
-  void OnClose() override { _scenodeActive->SetActive(m_IsOpened = false); }
+  void OnOpen() override { m_ScenodeActive->SetActive(m_IsOpened = true); }
+  void OnClose() override { m_ScenodeActive->SetActive(m_IsOpened = false); }
 
  private:
-  engine::Ref<engine::SceneObject> _scenodeActive;
+  engine::Ref<engine::SceneObject> m_ScenodeActive;
   bool m_IsOpened = false;
 };
-DESCRIBE(WindowInterfaceTest) { FIELD(_scenodeActive); }
+DESCRIBE(WindowInterfaceTest) { FIELD(m_ScenodeActive); }
 
 }  // namespace Kelto::WindowSystem

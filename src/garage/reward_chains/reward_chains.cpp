@@ -8,7 +8,7 @@
 namespace Kelto::RewardChainSystem {
 
 DESCRIBE(RewardChainSaves) { FIELD(activeChains).As("aC"); }
-DESCRIBE(RewardChainController) { FIELDS(_rewardChainConfigs); }
+DESCRIBE(RewardChainController) { FIELDS(m_RewardChainConfigs); }
 
 engine::Task<void> RewardChainController::Begin() {
   co_await Drav::Ready<ShopSystem::ShopManager>();
@@ -23,7 +23,7 @@ engine::Task<void> RewardChainController::Begin() {
   m_IsInitialized = true;
 }
 void RewardChainController::TryStartChains() {
-  _rewardChainConfigs->ForEach([this](const RewardChainConfig& config) {
+  m_RewardChainConfigs->ForEach([this](const RewardChainConfig& config) {
     if (!FindActiveChain(config)) m_Data.activeChains.push_back({config.UniqueID()});
   });
 }
@@ -44,7 +44,7 @@ RewardChainData* RewardChainController::FindActiveChain(const std::string& uniqu
   return found == m_Data.activeChains.end() ? nullptr : &*found;
 }
 RewardChainConfig* RewardChainController::FindChainConfig(const std::string& uniqueID) const {
-  return _rewardChainConfigs->Find(uniqueID);
+  return m_RewardChainConfigs->Find(uniqueID);
 }
 
 void RewardChainController::UpdateActiveChains() {

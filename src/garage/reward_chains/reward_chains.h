@@ -43,7 +43,7 @@ class RewardChainController : public engine::Component, public Drav::IInitializa
   bool IsWaitedFor(const QuestInstance& quest) const;
   void SaveData() const { m_Saved.Save(m_Data); }
 
-  engine::Ref<ListRewardChainConfigs> _rewardChainConfigs;
+  engine::Ref<ListRewardChainConfigs> m_RewardChainConfigs;
   engine::Ref<QuestSystem::QuestController> m_QuestController;
   RewardChainSaves m_Data;
   Drav::Data::SavedDocument<RewardChainSaves> m_Saved{SAVE_KEY, "Reward Chain Saves", engine::PlainFormat};

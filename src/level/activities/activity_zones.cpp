@@ -32,8 +32,8 @@ DESCRIBE_AS(InteractiveActivityManager::SaveRecord, "ActivitySaves") {
   FIELD(cooldowns).As("sQ");
 }
 DESCRIBE(InteractiveActivityManager) {}
-DESCRIBE(InteractiveActivityZoneVisual) { FIELDS(_imageFill, m_Text); }
-DESCRIBE(InteractiveActivityZoneBase) { FIELD(_visual); }
+DESCRIBE(InteractiveActivityZoneVisual) { FIELDS(m_ImageFill, m_Text); }
+DESCRIBE(InteractiveActivityZoneBase) { FIELD(m_Visual); }
 DESCRIBE(InteractiveActivityZoneFineConfig) { FIELDS(_fineID, _fine, _timePaying, _cooldown); }
 DESCRIBE(InteractiveActivityZoneFine) { FIELDS(m_Config, m_ColorDefault, m_ColorCooldown); }
 DESCRIBE(InteractiveActivityZoneRace) {
@@ -149,7 +149,7 @@ void InteractiveActivityZoneFine::EndInit() {
 }
 
 void InteractiveActivityZoneFine::UpdateVisualText() {
-  _visual->SetText(TextLocalizePresets::GetFineAmountText(m_Config->Fine()));
+  m_Visual->SetText(TextLocalizePresets::GetFineAmountText(m_Config->Fine()));
 }
 void InteractiveActivityZoneFine::SubscribeEvents() {
   m_Listener += m_ActivityManager->OnUpdateCooldown.Add(
@@ -176,7 +176,7 @@ void InteractiveActivityZoneFine::CooldownUpdated(const std::string& activityID,
     UpdateVisualCooldown(remainedTime);
 }
 void InteractiveActivityZoneFine::UpdateVisualCooldown(int64_t remainedTime) {
-  _visual->SetProgress(float(remainedTime) / float(std::max<int64_t>(1, m_Config->Cooldown())));
+  m_Visual->SetProgress(float(remainedTime) / float(std::max<int64_t>(1, m_Config->Cooldown())));
 }
 
 void InteractiveActivityZoneFine::UpdateZoneState() {
@@ -194,8 +194,8 @@ void InteractiveActivityZoneFine::UpdateZoneState() {
   } else {
     m_CurrentState = present ? FineZoneState::Paying : FineZoneState::ReadyToPay;
   }
-  _visual->SetColorProgress(m_CurrentState == FineZoneState::Cooldown ? m_ColorCooldown : m_ColorDefault);
-  _visual->SetProgress(0);
+  m_Visual->SetColorProgress(m_CurrentState == FineZoneState::Cooldown ? m_ColorCooldown : m_ColorDefault);
+  m_Visual->SetProgress(0);
   if (before == FineZoneState::Paying && m_CurrentState != FineZoneState::Paying) StopPaying();
   if (m_CurrentState == FineZoneState::Paying) StartPaying();
   if (m_CurrentState == FineZoneState::Cooldown) UpdateVisualCooldown();
@@ -206,7 +206,7 @@ engine::Task<void> InteractiveActivityZoneFine::Pay(engine::CancelToken token) {
     co_await engine::NextFrame(token);
     if (!m_PlayerCollider) co_return UpdateZoneState();  // a car that is exchanged never drives out
     timer = std::min(timer + engine::loop.Time.Delta, m_Config->TimePaying());
-    _visual->SetProgress(timer / std::max(0.01f, m_Config->TimePaying()));
+    m_Visual->SetProgress(timer / std::max(0.01f, m_Config->TimePaying()));
   }
   if (Drav::PlayerData::Money().TrySpend(m_Config->Fine())) {
     m_ActivityManager->AddCooldown(m_Config->FineID(), m_Config->Cooldown());
@@ -240,11 +240,11 @@ void InteractiveActivityZoneRace::OnDisable() {
 }
 
 void InteractiveActivityZoneRace::UpdateVisualText(int countdown) {
-  _visual->SetText(countdown > 0                        ? TextLocalizePresets::GetRaceCountdownText(countdown)
-                   : countdown < 0 && IsPlayerWaiting() ? TextLocalizePresets::GetRaceNotEnoughPlayersText()
-                   : countdown < 0 && m_PlayerVehicle   ? engine::Translate("key_race_again_notify")
-                   : countdown < 0                      ? TextLocalizePresets::GetRaceJoinText()
-                                                        : TextLocalizePresets::GetRaceGoText());
+  m_Visual->SetText(countdown > 0                        ? TextLocalizePresets::GetRaceCountdownText(countdown)
+                    : countdown < 0 && IsPlayerWaiting() ? TextLocalizePresets::GetRaceNotEnoughPlayersText()
+                    : countdown < 0 && m_PlayerVehicle   ? engine::Translate("key_race_again_notify")
+                    : countdown < 0                      ? TextLocalizePresets::GetRaceJoinText()
+                                                         : TextLocalizePresets::GetRaceGoText());
   OnCount(countdown);
 }
 
@@ -302,7 +302,7 @@ void InteractiveActivityZoneRace::UpdateZoneState() {
     if (IsPlayerWaiting() && Drav::Utility::IsCooldownPassed("RACE_REQUIRE_PLAYERS_NOTIFY", 2, false))
       Toast::Show(TextLocalizePresets::GetRaceNotEnoughPlayersText(), 2.f);
     m_CurrentState = RaceZoneState::Idle;
-    _visual->SetProgress(0);
+    m_Visual->SetProgress(0);
     StopCountdown();
     m_Hold = {};
     UpdateVisualText(-1);
@@ -329,7 +329,7 @@ engine::Task<void> InteractiveActivityZoneRace::StartCountdown(engine::CancelTok
     if (token.Cancelled()) co_return;
     second += engine::loop.Time.UnscaledDelta;
     total += engine::loop.Time.UnscaledDelta;
-    _visual->SetProgress(total / float(countdown));
+    m_Visual->SetProgress(total / float(countdown));
     if (second < 1) continue;
     second = 0;
     UpdateVisualText(--m_Timer);

@@ -53,12 +53,12 @@ class InteractiveActivityManager : public engine::Component, public Drav::IIniti
 class InteractiveActivityZoneVisual : public engine::Component {
   CLASS(InteractiveActivityZoneVisual, engine::Component)
  public:
-  void SetColorProgress(const engine::Color& color) { _imageFill->SetColor(color); }
-  void SetProgress(float progress, bool reverse = false) { _imageFill->SetFill(reverse ? 1 - progress : progress); }
+  void SetColorProgress(const engine::Color& color) { m_ImageFill->SetColor(color); }
+  void SetProgress(float progress, bool reverse = false) { m_ImageFill->SetFill(reverse ? 1 - progress : progress); }
   void SetText(const std::string& text) { m_Text->Show(text); }
 
  private:
-  engine::Ref<engine::ui::Image> _imageFill;
+  engine::Ref<engine::ui::Image> m_ImageFill;
   engine::Ref<engine::ui::Text> m_Text;
 };
 
@@ -79,7 +79,7 @@ class InteractiveActivityZoneBase : public engine::Component {
     return m_LevelManager && m_LevelManager->IsPlayerVehicle(collider);
   }
 
-  engine::Ref<InteractiveActivityZoneVisual> _visual;
+  engine::Ref<InteractiveActivityZoneVisual> m_Visual;
   engine::Ref<InteractiveActivityManager> m_ActivityManager;
   engine::Ref<Drav::LevelManager> m_LevelManager;
   bool m_Inited = false, m_EventsSubscribed = false;

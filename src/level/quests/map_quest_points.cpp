@@ -19,15 +19,15 @@ using engine::LogError;
 
 DESCRIBE(MapQuestWorldBase) { FIELDS(_objectsToActivate, _objectsToDeactivate, _onActivate, _onDeactivate); }
 DESCRIBE(MapQuestEntryPoint) {
-  FIELD(_mapQuestConfig);
-  FIELD(_textQuestName).Optional();
+  FIELD(m_MapQuestConfig);
+  FIELD(m_TextQuestName).Optional();
   FIELD(m_TextReward).Optional();
-  FIELD(_spriteRendererResizers).Optional();
+  FIELD(m_SpriteRendererResizers).Optional();
 }
 DESCRIBE(QuestMinimapAutoNavigation) { FIELDS(_overrideColor, _overridedColor); }
 DESCRIBE(MapQuestTriggerPoint) {
-  FIELD(_quest);
-  FIELD(_autoNavigation).Optional();
+  FIELD(m_Quest);
+  FIELD(m_AutoNavigation).Optional();
   FIELD(m_TextTarget).Optional();
   FIELD(m_Icon).Optional();
 }
@@ -134,7 +134,7 @@ void MapQuestEntryPoint::UnsubscribeEvents() {
 }
 void MapQuestEntryPoint::UpdateEntryPoint() {
   if (!_inited || !_mapQuestController) return;
-  const bool isOffered = _mapQuestController->CanStartQuest(_mapQuestConfig.get());
+  const bool isOffered = _mapQuestController->CanStartQuest(m_MapQuestConfig.get());
   Activate(isOffered);
   if (auto* ring = Get<engine::Collider>()) ring->SetEnabled(isOffered);  // whoever stands in it already is asked, too
 }
@@ -142,21 +142,21 @@ void MapQuestEntryPoint::UpdateVisual() {
   const QuestConfig* quest = Quest();
   if (!quest) return;
   UpdateMinimapObject(quest, quest->Name());
-  if (_textQuestName) _textQuestName->Show(quest->Name());
+  if (m_TextQuestName) m_TextQuestName->Show(quest->Name());
   if (m_TextReward)
-    m_TextReward->Show(_mapQuestConfig->StartsHere() ? quest->GetRewardText(true) : engine::Translate("garage_alone"));
-  if (_spriteRendererResizers) {
-    _spriteRendererResizers->Show(quest->IconWorld());
-    _spriteRendererResizers->SetColor(engine::ui::Tint(quest->ColorWorld()));
+    m_TextReward->Show(m_MapQuestConfig->StartsHere() ? quest->GetRewardText(true) : engine::Translate("garage_alone"));
+  if (m_SpriteRendererResizers) {
+    m_SpriteRendererResizers->Show(quest->IconWorld());
+    m_SpriteRendererResizers->SetColor(engine::ui::Tint(quest->ColorWorld()));
   }
 }
 
 bool MapQuestEntryPoint::TryStartQuest() {
-  return _mapQuestController && _inited && _mapQuestController->TryStartQuest(_mapQuestConfig.get());
+  return _mapQuestController && _inited && _mapQuestController->TryStartQuest(m_MapQuestConfig.get());
 }
 bool MapQuestEntryPoint::PrepareInteraction(engine::Collider&) {
-  if (!_mapQuestController || !_mapQuestController->CanStartQuest(_mapQuestConfig.get())) return false;
-  const auto& goals = _mapQuestConfig->MultiQuest()->Quests();
+  if (!_mapQuestController || !_mapQuestController->CanStartQuest(m_MapQuestConfig.get())) return false;
+  const auto& goals = m_MapQuestConfig->MultiQuest()->Quests();
   const bool wantsDrifts = std::ranges::any_of(goals, [](const auto& goal) { return goal->WantsDrifts(); });
   if (wantsDrifts && !_levelManager->SelectedVehicle->CarController->CanUsePhysicsDrift())
     Drav::Toast::Show(Quest()->Name(), engine::Translate("quest_needs_drift"), 5.f);
@@ -186,30 +186,30 @@ void MapQuestTriggerPoint::OnEnable() {
   UpdateTriggerPoint();
 }
 void MapQuestTriggerPoint::EndInit() {
-  if (!_autoNavigation) _autoNavigation = Get<QuestMinimapAutoNavigation>();
+  if (!m_AutoNavigation) m_AutoNavigation = Get<QuestMinimapAutoNavigation>();
   if (auto* collider = Get<engine::Collider>()) collider->OnTriggerEnter.Add(this, &MapQuestTriggerPoint::TriggerEnter);
-  if (!_quest->IsMessageValid(_quest->GetMessageForComplete()))
-    engine::LogWarning("{}: driving here can't complete the quest {}", Object().Name, _quest->UniqueID());
+  if (!m_Quest->IsMessageValid(m_Quest->GetMessageForComplete()))
+    engine::LogWarning("{}: driving here can't complete the quest {}", Object().Name, m_Quest->UniqueID());
   MapQuestWorldBase::EndInit();
   engine::localization.OnLanguageChanged.Add(this, &MapQuestTriggerPoint::UpdateVisual);
   UpdateVisual();
   UpdateTriggerPoint();
 }
 void MapQuestTriggerPoint::UpdateVisual() {
-  if (m_TextTarget) m_TextTarget->Show(_quest->Target());
-  if (m_Icon) m_Icon->Show(_quest->IconWorld());
-  UpdateMinimapObject(_quest.get(), _quest->Target());
+  if (m_TextTarget) m_TextTarget->Show(m_Quest->Target());
+  if (m_Icon) m_Icon->Show(m_Quest->IconWorld());
+  UpdateMinimapObject(m_Quest.get(), m_Quest->Target());
 }
 void MapQuestTriggerPoint::SubscribeEvents() {
   for (const QuestConfig* quest :
-       {static_cast<const QuestConfig*>(_quest.get()), static_cast<const QuestConfig*>(_quest->UsedInMulti())}) {
+       {static_cast<const QuestConfig*>(m_Quest.get()), static_cast<const QuestConfig*>(m_Quest->UsedInMulti())}) {
     _questController->SubscribeQuestLifecycle(quest, this, &MapQuestTriggerPoint::QuestCame);
     _questController->SubscribeQuestUpdate(quest, this, &MapQuestTriggerPoint::QuestUpdated);
   }
 }
 void MapQuestTriggerPoint::UnsubscribeEvents() {
   for (const QuestConfig* quest :
-       {static_cast<const QuestConfig*>(_quest.get()), static_cast<const QuestConfig*>(_quest->UsedInMulti())}) {
+       {static_cast<const QuestConfig*>(m_Quest.get()), static_cast<const QuestConfig*>(m_Quest->UsedInMulti())}) {
     _questController->UnsubscribeQuestLifecycle(quest, this, &MapQuestTriggerPoint::QuestCame);
     _questController->UnsubscribeQuestUpdate(quest, this, &MapQuestTriggerPoint::QuestUpdated);
   }
@@ -217,18 +217,18 @@ void MapQuestTriggerPoint::UnsubscribeEvents() {
 void MapQuestTriggerPoint::UpdateTriggerPoint() {
   if (!_questController) return;
   MultiQuestInstance* job = nullptr;
-  QuestInstance* instance = _questController->FindAnyQuestInstance(_quest.get(), &job);
+  QuestInstance* instance = _questController->FindAnyQuestInstance(m_Quest.get(), &job);
   bool active = instance && instance->Status() == QuestStatus::Active;
   Activate(active);
   // Where several places are open at once, the route leads to the one that the player reads about.
   bool leads = active && (!job || job->CurrentGoalInstance() == instance);
-  if (leads && !m_Leads && _autoNavigation) _autoNavigation->SetDestination();
+  if (leads && !m_Leads && m_AutoNavigation) m_AutoNavigation->SetDestination();
   m_Leads = leads;
 }
 void MapQuestTriggerPoint::TriggerEnter(engine::Collider& other) {
   if (!_inited || !_questController || !_levelManager || !_levelManager->IsPlayerVehicle(&other)) return;
   if (IsActivated() && _mapQuestController) _mapQuestController->RememberRing();
-  _questController->SendMessage(_quest->GetMessageForComplete());
+  _questController->SendMessage(m_Quest->GetMessageForComplete());
 }
 
 void QuestWorldSign::OnLateUpdate() {

@@ -19,12 +19,12 @@ using Drav::StatwellSender;
 using Drav::Gameplay::Minimap::Navigation::MinimapNavigationControler;
 
 DESCRIBE(MapQuestConfig) {
-  FIELDS(_uniqueID, _multiQuest, _isAlwaysOffered, m_HasRivals, _cooldown);
-  FIELD(_dialogueConfig).Optional();
+  FIELDS(m_UniqueID, m_MultiQuest, m_IsAlwaysOffered, m_HasRivals, m_Cooldown);
+  FIELD(m_DialogueConfig).Optional();
 }
 DESCRIBE(ListMapQuestConfigs) { FIELD(_objects); }
 DESCRIBE(MapQuestController) {
-  FIELDS(_allMapQuestConfigs, _maxAvailableQuests, _startQuestTitleAlert, _startQuestAdditionalAlert);
+  FIELDS(m_AllMapQuestConfigs, m_MaxAvailableQuests, m_StartQuestTitleAlert, m_StartQuestAdditionalAlert);
 }
 DESCRIBE_AS(MapQuestController::MapQuestCooldownData, "MapQuestCooldownData") {
   FIELD(uniqueID).As("id");
@@ -45,22 +45,22 @@ void MapQuestController::Initialize() {
 
 // A quest that was on when the level or the program ended isn't taken up again: the player finds it where it starts.
 engine::Task<void> MapQuestController::InitializeAsync() {
-  _controller = co_await Drav::Ready<QuestController>();
-  _allMapQuestConfigs->FillIfEmpty();
+  m_Controller = co_await Drav::Ready<QuestController>();
+  m_AllMapQuestConfigs->FillIfEmpty();
   UpdateAvailableQuests(false);
-  _controller->OnRemoveQuest.Add(this, &MapQuestController::QuestRemoved);
+  m_Controller->OnRemoveQuest.Add(this, &MapQuestController::QuestRemoved);
   m_IsInitialized = true;
   LoadData();
-  _controller->RemoveAllQuestsBySource(MAP_QUEST_SOURCE);
+  m_Controller->RemoveAllQuestsBySource(MAP_QUEST_SOURCE);
   OnInitialized();
 }
 
 void MapQuestController::LoadData() {
   Data data;
   if (!m_Document.Load(data)) return;
-  _controller->RemoveAllQuestsBySource(MAP_QUEST_SOURCE);
-  _mapQuestCooldownDatas = std::move(data.datas);
-  _lastQuests = std::move(data.lastQuests);
+  m_Controller->RemoveAllQuestsBySource(MAP_QUEST_SOURCE);
+  m_Cooldowns = std::move(data.datas);
+  m_LastQuests = std::move(data.lastQuests);
   CheckQuestCooldownsEnd(true);
   UpdateAvailableQuests(true);
   OnDataLoaded();
@@ -76,32 +76,33 @@ engine::Task<void> MapQuestController::TellWhereToBeginAnew(MapQuestConfig& drop
 }
 void MapQuestController::SaveData() {
   m_Document.Save(
-      {_currentStartedQuestConfig ? _currentStartedQuestConfig->UniqueID() : "", _mapQuestCooldownDatas, _lastQuests});
+      {m_CurrentStartedQuestConfig ? m_CurrentStartedQuestConfig->UniqueID() : "", m_Cooldowns, m_LastQuests});
 }
 
 MapQuestConfig* MapQuestController::FindConfig(const std::string& uniqueID) const {
-  return uniqueID.empty() || !_allMapQuestConfigs ? nullptr : _allMapQuestConfigs->Find(uniqueID);
+  return uniqueID.empty() || !m_AllMapQuestConfigs ? nullptr : m_AllMapQuestConfigs->Find(uniqueID);
 }
 
 bool MapQuestController::IsQuestAvailableForList(const MapQuestConfig& config) const {
   if (HasQuestCooldown(&config)) return false;
-  return config.IsAlwaysOffered() || !std::ranges::count(_lastQuests, config.UniqueID());  // earlier versions noted all
+  return config.IsAlwaysOffered() ||
+         !std::ranges::count(m_LastQuests, config.UniqueID());  // earlier versions noted all
 }
 bool MapQuestController::CheckAvailableQuest(const MapQuestConfig* config) const {
-  return config && std::ranges::any_of(_availableQuests, [=](const auto& known) { return known == config; });
+  return config && std::ranges::any_of(m_AvailableQuests, [=](const auto& known) { return known == config; });
 }
 
 void MapQuestController::UpdateAvailableQuests(bool clearCurrentAvailableQuests) {
   std::vector<engine::Ref<MapQuestConfig>> candidates;
-  _allMapQuestConfigs->ForEach([&](MapQuestConfig& config) {
+  m_AllMapQuestConfigs->ForEach([&](MapQuestConfig& config) {
     if (IsQuestAvailableForList(config)) candidates.push_back(config);
   });
   Kelto::Utils::CollectionHelper::Shuffle(candidates);
-  if (clearCurrentAvailableQuests) _availableQuests.clear();
-  std::erase_if(_availableQuests, [this](const auto& config) { return !config || !IsQuestAvailableForList(*config); });
+  if (clearCurrentAvailableQuests) m_AvailableQuests.clear();
+  std::erase_if(m_AvailableQuests, [this](const auto& config) { return !config || !IsQuestAvailableForList(*config); });
   for (const auto& config : candidates) {
-    if (_maxAvailableQuests != -1 && int(_availableQuests.size()) >= _maxAvailableQuests) break;
-    if (!CheckAvailableQuest(config.get())) _availableQuests.push_back(config);
+    if (m_MaxAvailableQuests != -1 && int(m_AvailableQuests.size()) >= m_MaxAvailableQuests) break;
+    if (!CheckAvailableQuest(config.get())) m_AvailableQuests.push_back(config);
   }
 }
 
@@ -110,14 +111,14 @@ bool MapQuestController::HasQuestCooldown(const MapQuestConfig* config) const {
   return config && !Drav::ServerClock::HasCome(GetEndTimeQuestCooldown(config), now + config->Cooldown(), now);
 }
 int64_t MapQuestController::GetEndTimeQuestCooldown(const MapQuestConfig* config) const {
-  for (const MapQuestCooldownData& data : _mapQuestCooldownDatas)
+  for (const MapQuestCooldownData& data : m_Cooldowns)
     if (config && data.uniqueID == config->UniqueID()) return data.timeEndCooldown;
   return 0;
 }
 void MapQuestController::SetQuestCooldown(MapQuestConfig* config, int64_t seconds) {
   if (!config) return;
   if (seconds < 1) return RemoveQuestCooldown(config);
-  auto& all = _mapQuestCooldownDatas;
+  auto& all = m_Cooldowns;
   auto known = std::ranges::find(all, config->UniqueID(), &MapQuestCooldownData::uniqueID);
   if (known == all.end()) known = all.insert(all.end(), {config->UniqueID()});
   known->timeEndCooldown = CurrentUnixTime() + seconds;
@@ -126,8 +127,7 @@ void MapQuestController::SetQuestCooldown(MapQuestConfig* config, int64_t second
   SaveData();
 }
 void MapQuestController::RemoveQuestCooldown(MapQuestConfig* config) {
-  if (!config ||
-      !std::erase_if(_mapQuestCooldownDatas, [=](const auto& data) { return data.uniqueID == config->UniqueID(); }))
+  if (!config || !std::erase_if(m_Cooldowns, [=](const auto& data) { return data.uniqueID == config->UniqueID(); }))
     return;
   UpdateAvailableQuests(false);
   OnChangeQuestCooldown(*config);
@@ -136,14 +136,14 @@ void MapQuestController::RemoveQuestCooldown(MapQuestConfig* config) {
 }
 
 void MapQuestController::CheckQuestCooldownsEnd(bool checkConfig) {
-  if (!m_IsInitialized || !_controller) return;
+  if (!m_IsInitialized || !m_Controller) return;
   int64_t now = CurrentUnixTime();
-  for (size_t i = _mapQuestCooldownDatas.size(); i-- > 0;) {
-    if (i >= _mapQuestCooldownDatas.size()) continue;  // a listener took some away
-    const MapQuestCooldownData& data = _mapQuestCooldownDatas[i];
+  for (size_t i = m_Cooldowns.size(); i-- > 0;) {
+    if (i >= m_Cooldowns.size()) continue;  // a listener took some away
+    const MapQuestCooldownData& data = m_Cooldowns[i];
     MapQuestConfig* config = FindConfig(data.uniqueID);
     if (config ? HasQuestCooldown(config) : !checkConfig && data.timeEndCooldown >= now) continue;
-    _mapQuestCooldownDatas.erase(_mapQuestCooldownDatas.begin() + long(i));
+    m_Cooldowns.erase(m_Cooldowns.begin() + long(i));
     UpdateAvailableQuests(false);
     if (config) OnChangeQuestCooldown(*config);
     OnChangeQuestCooldownEmpty();
@@ -152,15 +152,16 @@ void MapQuestController::CheckQuestCooldownsEnd(bool checkConfig) {
 }
 
 void MapQuestController::OnUpdate() {
-  _tempTimeCheckCooldown += engine::loop.Time.UnscaledDelta;
-  if (_tempTimeCheckCooldown < INTERVAL_CHECK_COOLDOWNS) return;
-  _tempTimeCheckCooldown = 0;
+  m_TempTimeCheckCooldown += engine::loop.Time.UnscaledDelta;
+  if (m_TempTimeCheckCooldown < INTERVAL_CHECK_COOLDOWNS) return;
+  m_TempTimeCheckCooldown = 0;
   CheckQuestCooldownsEnd(false);
 }
 
 bool MapQuestController::CanStartQuest(const MapQuestConfig* config) const {
-  return _controller && config && config->MultiQuest() && CheckAvailableQuest(config) && !_currentStartedQuestConfig &&
-         !_controller->FindAnyQuestInstance(config->MultiQuest()) && !HasQuestCooldown(config);
+  return m_Controller && config && config->MultiQuest() && CheckAvailableQuest(config) &&
+         !m_CurrentStartedQuestConfig && !m_Controller->FindAnyQuestInstance(config->MultiQuest()) &&
+         !HasQuestCooldown(config);
 }
 
 bool MapQuestController::TryStartQuest(MapQuestConfig* config) {
@@ -169,12 +170,12 @@ bool MapQuestController::TryStartQuest(MapQuestConfig* config) {
     Drav::Toast::Show(config->MultiQuest()->Name(), engine::Translate("quest_starts_alone"), 6.f);
     return false;
   }
-  auto quest = _controller->CreateQuest(config->MultiQuest(), MAP_QUEST_SOURCE, true);
+  auto quest = m_Controller->CreateQuest(config->MultiQuest(), MAP_QUEST_SOURCE, true);
   if (!quest) return false;
   quest->EndsWhenCompleted = true;
   StatwellSender::SendEventParams("quest_take", Drav::EventSendLimit::None,
                                   {{"start_map_quest_id", config->UniqueID()}});
-  _currentStartedQuestConfig = config;
+  m_CurrentStartedQuestConfig = config;
   RememberRing();
   OnStartQuest(*config);
   OnStartQuestEmpty();
@@ -185,37 +186,37 @@ bool MapQuestController::TryStartQuest(MapQuestConfig* config) {
 
 void MapQuestController::RememberRing() {
   auto* level = Drav::EntryPoint::Get<Drav::LevelManager>();
-  if (_currentStartedQuestConfig && level && level->SelectedVehicle)
+  if (m_CurrentStartedQuestConfig && level && level->SelectedVehicle)
     level->LastRing = level->SelectedVehicle->Object().Pose();
 }
 
 bool MapQuestController::TryCancelQuest(MapQuestConfig* config) {
-  if (!config || _currentStartedQuestConfig != config) return false;
-  QuestInstance* instance = _controller ? _controller->FindAnyQuestInstance(config->MultiQuest()) : nullptr;
+  if (!config || m_CurrentStartedQuestConfig != config) return false;
+  QuestInstance* instance = m_Controller ? m_Controller->FindAnyQuestInstance(config->MultiQuest()) : nullptr;
   if (!instance) return false;
-  _controller->EndQuest(*instance);
+  m_Controller->EndQuest(*instance);
   return true;
 }
 
 bool MapQuestController::IsStartedQuest(const QuestInstance& instance) const {
-  MapQuestConfig* started = _currentStartedQuestConfig.get();
+  MapQuestConfig* started = m_CurrentStartedQuestConfig.get();
   return started && started->MultiQuest() && started->MultiQuest()->UniqueID() == instance.UniqueID();
 }
 void MapQuestController::QuestRemoved(QuestInstance& instance) {
   if (!IsStartedQuest(instance)) return;
-  if (instance.IsCompleted() || !_currentStartedQuestConfig->IsAlwaysOffered())
-    SetQuestCooldown(_currentStartedQuestConfig.get());
+  if (instance.IsCompleted() || !m_CurrentStartedQuestConfig->IsAlwaysOffered())
+    SetQuestCooldown(m_CurrentStartedQuestConfig.get());
   ForceEndCurrentQuest(instance);
 }
 
 void MapQuestController::ForceEndCurrentQuest(QuestInstance& instance) {
-  MapQuestConfig& config = *_currentStartedQuestConfig;
+  MapQuestConfig& config = *m_CurrentStartedQuestConfig;
   OnPreEndQuest(config);
   OnPreEndQuestEmpty();
-  _currentStartedQuestConfig = nullptr;
+  m_CurrentStartedQuestConfig = nullptr;
   if (auto* level = Drav::EntryPoint::Get<Drav::LevelManager>()) level->LastRing.reset();
-  if (!config.UniqueID().empty() && !config.IsAlwaysOffered()) _lastQuests.push_back(config.UniqueID());
-  if (_lastQuests.size() > MAX_COMPLETED_QUEST_HISTORY) _lastQuests.erase(_lastQuests.begin());
+  if (!config.UniqueID().empty() && !config.IsAlwaysOffered()) m_LastQuests.push_back(config.UniqueID());
+  if (m_LastQuests.size() > MAX_COMPLETED_QUEST_HISTORY) m_LastQuests.erase(m_LastQuests.begin());
 
   if (instance.IsCompleted()) {
     if (auto* panel = engine::world.FindFirst<InterQuestPanel>()) panel->Open(instance);
@@ -223,7 +224,7 @@ void MapQuestController::ForceEndCurrentQuest(QuestInstance& instance) {
                                     {{"completed_map_quest_id", config.UniqueID()}});
     QuestMessage completed(QuestMessageType::MapQuestCompleted, 1);
     completed.stringValue = config.UniqueID();
-    _controller->SendMessage(completed);
+    m_Controller->SendMessage(completed);
   }
   UpdateAvailableQuests(false);
   if (auto* routes = Drav::EntryPoint::Get<MinimapNavigationControler>())
@@ -236,7 +237,7 @@ void MapQuestController::ForceEndCurrentQuest(QuestInstance& instance) {
 
 void MapQuestController::ShowStartAlert(const MultiQuestConfig& quest) {
   engine::FormatValue name(quest.Name());
-  Drav::Toast::Show(_startQuestTitleAlert.ToString(), _startQuestAdditionalAlert.FormatWithArgs({&name, 1}), 3.f);
+  Drav::Toast::Show(m_StartQuestTitleAlert.ToString(), m_StartQuestAdditionalAlert.FormatWithArgs({&name, 1}), 3.f);
 }
 
 }  // namespace Kelto::QuestSystem

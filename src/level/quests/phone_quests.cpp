@@ -24,9 +24,9 @@ DESCRIBE(GamePhoneQuestsPanel) {
   FIELD(_messenger).Optional();
 }
 DESCRIBE(GamePhoneQuestsMapPanel) {
-  FIELD(_dialogueWithoutQuest).Optional();
-  FIELD(_dialogueCompletedQuest).Optional();
-  FIELDS(_story, _messengerHeightWithQuest, _messengerHeightWithoutQuest);
+  FIELD(m_DialogueWithoutQuest).Optional();
+  FIELD(m_DialogueCompletedQuest).Optional();
+  FIELDS(m_Story, m_MessengerHeightWithQuest, m_MessengerHeightWithoutQuest);
 }
 DESCRIBE(GamePhoneQuestsTemporaryPanel) {
   FIELD(_temporaryQuestsConfig);
@@ -35,26 +35,26 @@ DESCRIBE(GamePhoneQuestsTemporaryPanel) {
   FIELD(_dialogueQuestCompleted).Optional();
 }
 DESCRIBE_AS(GamePhoneQuestsController::QuestsSourceConfig, "QuestsSourceConfig") { FIELDS(panel, button); }
-DESCRIBE(GamePhoneQuestsController) { FIELDS(m_BriefingSeconds, _windowsGroupType, _configs); }
+DESCRIBE(GamePhoneQuestsController) { FIELDS(m_BriefingSeconds, m_WindowsGroupType, m_Configs); }
 
 engine::Task<void> GamePhoneQuestsController::WaitForQuests() {
   auto& quests = *co_await Drav::Ready<QuestController>();
   auto& jobs = *co_await Drav::Ready<MapQuestController>();
-  for (size_t i = 0; i < _configs.size(); ++i) {
-    _configs[i].panel->Init(*this, quests);
-    _configs[i].panel->Select(false);
-    _configs[i].button->Init(*this, int(i));
+  for (size_t i = 0; i < m_Configs.size(); ++i) {
+    m_Configs[i].panel->Init(*this, quests);
+    m_Configs[i].panel->Select(false);
+    m_Configs[i].button->Init(*this, int(i));
   }
   jobs.OnStartQuestEmpty.Add(this, [this] {
     m_HasNews = false;
-    _configs.at(0).panel->EndTalk();  // also that of the same job, when he had it before
+    m_Configs.at(0).panel->EndTalk();  // also that of the same job, when he had it before
     if (m_IsOpened) return Select(0);
     OpenAtNextStop(m_BriefingSeconds);
   });
   quests.OnQuestUpdateStatus.Add(this, [this](QuestInstance& quest) {
     const QuestConfig* config = quest.Config();
     if (!config || !quest.IsCompleted() || quest.IsRewardClaimed()) return;
-    if (config->Comment()) _configs.at(0).panel->Hear(*config->Comment());
+    if (config->Comment()) m_Configs.at(0).panel->Hear(*config->Comment());
     if (!config->Farewell()) return;
     m_HasNews = true;
     m_Untold.push_back(config->Farewell());
@@ -62,9 +62,9 @@ engine::Task<void> GamePhoneQuestsController::WaitForQuests() {
   jobs.OnPreEndQuestEmpty.Add(this, [this] {
     if (!m_IsOpened) AskAfterReward().Detach();
   });
-  m_Untold = _configs.at(0).panel->Missed();
+  m_Untold = m_Configs.at(0).panel->Missed();
   m_HasNews = !m_Untold.empty();
-  _inited = true;
+  m_Inited = true;
   if (m_IsOpened) AutoSelect();
   TellNews().Detach();
 }
@@ -74,26 +74,26 @@ void GamePhoneQuestsController::OnOpen() {
   AutoSelect();
 }
 void GamePhoneQuestsController::AutoSelect() {
-  if (!_inited || _configs.empty()) return;
-  auto busy = std::ranges::find_if(_configs, [](const auto& source) { return source.panel->HasActiveQuests(); });
-  Select(m_HasNews || busy == _configs.end() ? 0 : int(busy - _configs.begin()));
+  if (!m_Inited || m_Configs.empty()) return;
+  auto busy = std::ranges::find_if(m_Configs, [](const auto& source) { return source.panel->HasActiveQuests(); });
+  Select(m_HasNews || busy == m_Configs.end() ? 0 : int(busy - m_Configs.begin()));
 }
 void GamePhoneQuestsController::Select(int index) {
-  if (!_inited || index < 0 || index >= int(_configs.size())) return;
-  for (int i = 0; i < int(_configs.size()); ++i) {
+  if (!m_Inited || index < 0 || index >= int(m_Configs.size())) return;
+  for (int i = 0; i < int(m_Configs.size()); ++i) {
     if (i == index) continue;
-    _configs[size_t(i)].button->Select(false);
-    _configs[size_t(i)].panel->Select(false);
+    m_Configs[size_t(i)].button->Select(false);
+    m_Configs[size_t(i)].panel->Select(false);
   }
-  _configs[size_t(index)].button->Select(true);
-  _configs[size_t(index)].panel->Select(true);
+  m_Configs[size_t(index)].button->Select(true);
+  m_Configs[size_t(index)].panel->Select(true);
 }
 
 void GamePhoneQuestsController::TryOpenMapQuests() {
   if (auto* phone = Object().GetInParents<GamePhoneController>(); phone && !m_IsOpened) {
     phone->Open();
     phone->Object().GetOrAdd<engine::ui::Meaning>().Change();
-    phone->PhoneWindowsController()->Display(_windowsGroupType);
+    phone->PhoneWindowsController()->Display(m_WindowsGroupType);
     m_OpenedItself = m_IsOpened;
   }
   Select(0);
@@ -128,11 +128,11 @@ engine::Task<void> GamePhoneQuestsController::AskAfterReward() {
   if (!reward || !reward->IsShown()) co_return;
   if (Kiv::GameSettings::IsMobilePlatform()) co_return;  // it would cover half the road, and he has asked for nothing
   co_await Kelto::QuestSystem::ICompletionPanel::Closed();
-  if (!m_IsOpened && !m_HasNews) OpenAtNextStop(0, [this] { _configs.at(0).panel->AskAfterJob(); });
+  if (!m_IsOpened && !m_HasNews) OpenAtNextStop(0, [this] { m_Configs.at(0).panel->AskAfterJob(); });
 }
 // One after another, between jobs. What a driver didn't stop for waits until his next job is done, too.
 engine::Task<void> GamePhoneQuestsController::TellNews() {
-  GamePhoneQuestsPanel& jobs = *_configs.at(0).panel;
+  GamePhoneQuestsPanel& jobs = *m_Configs.at(0).panel;
   for (;;) {
     co_await engine::Until([this, &jobs] { return !m_Untold.empty() && !jobs.HasActiveQuests(); });
     co_await Kelto::QuestSystem::ICompletionPanel::Closed();
@@ -222,51 +222,51 @@ void GamePhoneQuestsPanel::SetupDialogueSession(DialogueConfig* dialogueConfig, 
 }
 
 void GamePhoneQuestsMapPanel::Init(GamePhoneQuestsController& controller, QuestController& questController) {
-  _mapQuestController = engine::world.FindFirst<MapQuestController>();
+  m_MapQuestController = engine::world.FindFirst<MapQuestController>();
   GamePhoneQuestsPanel::Init(controller, questController);
   const Talks story = StorySoFar();
   if (!m_Document.Load(m_Told)) {  // what came before it was noted is no news
     for (const auto& talk : story) m_Told.push_back(talk->UniqueID());
     m_Document.Save(m_Told);
   }
-  _news = _dialogueWithoutQuest;
+  m_News = m_DialogueWithoutQuest;
   for (const auto& talk : story)
-    if (!m_Told.empty() && talk->UniqueID() == m_Told.back()) _news = talk;
+    if (!m_Told.empty() && talk->UniqueID() == m_Told.back()) m_News = talk;
 }
 GamePhoneQuestsMapPanel::Talks GamePhoneQuestsMapPanel::StorySoFar() const {
   Talks talks;
-  if (auto* story = _questController->FindMultiQuestInstance(_story.get()))
+  if (auto* story = _questController->FindMultiQuestInstance(m_Story.get()))
     for (const auto& step : story->SingleQuests())
       if (step->IsCompleted() && step->Config()->Farewell()) talks.push_back(step->Config()->Farewell());
   return talks;
 }
 void GamePhoneQuestsMapPanel::SubscribeEvents() {
-  _subscriptions += _mapQuestController->OnEndQuestSuccess.Add(this, &GamePhoneQuestsMapPanel::OnEndQuestSuccess);
+  _subscriptions += m_MapQuestController->OnEndQuestSuccess.Add(this, &GamePhoneQuestsMapPanel::OnEndQuestSuccess);
 }
 void GamePhoneQuestsMapPanel::UpdateMessengerSize() {
-  float height = HasActiveQuests() ? _messengerHeightWithQuest : _messengerHeightWithoutQuest;
+  float height = HasActiveQuests() ? m_MessengerHeightWithQuest : m_MessengerHeightWithoutQuest;
   _messenger->OverrideDefaultMessagesHeight(height);
   if (auto* area = _messenger->Get<engine::ui::RectTransform>()) area->SetSize(0, height);
 }
 void GamePhoneQuestsMapPanel::SetupCurrentMapQuest() {
-  auto* job = _mapQuestController->CurrentStartedQuest();
+  auto* job = m_MapQuestController->CurrentStartedQuest();
   SetupMainViewUI(job ? job->MultiQuest() : nullptr);
   UpdateMessengerSize();
 }
 void GamePhoneQuestsMapPanel::SetupDialogueSession(bool force) {
-  auto* job = _mapQuestController->CurrentStartedQuest();
-  SetupDialogueSession(job ? job->Dialogue() : _news.get(), force);
+  auto* job = m_MapQuestController->CurrentStartedQuest();
+  SetupDialogueSession(job ? job->Dialogue() : m_News.get(), force);
 }
 void GamePhoneQuestsMapPanel::OnEndQuestSuccess(bool success) {
   SetupCurrentMapQuest();
   if (!success) return;
-  if (_dialogueCompletedQuest)
-    SetupDialogueSession(_dialogueCompletedQuest.get(), true);
+  if (m_DialogueCompletedQuest)
+    SetupDialogueSession(m_DialogueCompletedQuest.get(), true);
   else
     SetupDialogueSession(false);
 }
 void GamePhoneQuestsMapPanel::AskAfterJob() {
-  if (_dialogueCompletedQuest && !HasActiveQuests()) SetupDialogueSession(_dialogueCompletedQuest.get(), true);
+  if (m_DialogueCompletedQuest && !HasActiveQuests()) SetupDialogueSession(m_DialogueCompletedQuest.get(), true);
 }
 GamePhoneQuestsMapPanel::Talks GamePhoneQuestsMapPanel::Missed() const {
   Talks missed = StorySoFar();
@@ -274,7 +274,7 @@ GamePhoneQuestsMapPanel::Talks GamePhoneQuestsMapPanel::Missed() const {
   return missed;
 }
 void GamePhoneQuestsMapPanel::Tell(DialogueConfig& news) {
-  _news = news;
+  m_News = news;
   std::erase(m_Told, news.UniqueID());  // it may be told once more
   m_Told.push_back(news.UniqueID());
   m_Document.Save(m_Told);
@@ -282,8 +282,8 @@ void GamePhoneQuestsMapPanel::Tell(DialogueConfig& news) {
 }
 void GamePhoneQuestsMapPanel::OnDialogueSelectResponse(const std::string& message) {
   if (!HasActiveQuests()) return;
-  if (message == "CancelQuest") _mapQuestController->TryCancelCurrentQuest();
-  _mapQuestController->OnAnswer(message);
+  if (message == "CancelQuest") m_MapQuestController->TryCancelCurrentQuest();
+  m_MapQuestController->OnAnswer(message);
 }
 void GamePhoneQuestsMapPanel::Select(bool selected) {
   GamePhoneQuestsPanel::Select(selected);

@@ -82,7 +82,7 @@ class GamePhoneQuestsMapPanel : public GamePhoneQuestsPanel {  // the job that i
   void AskAfterJob() override;
   Talks Missed() const override;
   void Tell(DialogueConfig& news) override;
-  bool HasActiveQuests() override { return _mapQuestController && _mapQuestController->CurrentStartedQuest(); }
+  bool HasActiveQuests() override { return m_MapQuestController && m_MapQuestController->CurrentStartedQuest(); }
 
  protected:
   void SubscribeEvents() override;
@@ -95,13 +95,13 @@ class GamePhoneQuestsMapPanel : public GamePhoneQuestsPanel {  // the job that i
   void SetupCurrentMapQuest();
   using GamePhoneQuestsPanel::SetupDialogueSession;
   void SetupDialogueSession(bool force);
-  engine::Ref<DialogueConfig> _dialogueWithoutQuest, _dialogueCompletedQuest;
-  engine::Ref<Kelto::QuestSystem::MultiQuestConfig> _story;
-  engine::Ref<DialogueConfig> _news;  // the story's last, to be read again while no job is on
-  std::vector<std::string> m_Told;    // ids of the story's talks, the last one last
+  engine::Ref<DialogueConfig> m_DialogueWithoutQuest, m_DialogueCompletedQuest;
+  engine::Ref<Kelto::QuestSystem::MultiQuestConfig> m_Story;
+  engine::Ref<DialogueConfig> m_News;  // the story's last, to be read again while no job is on
+  std::vector<std::string> m_Told;     // ids of the story's talks, the last one last
   Drav::Data::SavedDocument<std::vector<std::string>> m_Document{SAVE_KEY, "Story Talks"};
-  float _messengerHeightWithQuest = 450, _messengerHeightWithoutQuest = 550;
-  engine::Ref<MapQuestController> _mapQuestController;
+  float m_MessengerHeightWithQuest = 450, m_MessengerHeightWithoutQuest = 550;
+  engine::Ref<MapQuestController> m_MapQuestController;
 };
 
 class GamePhoneQuestsTemporaryPanel : public GamePhoneQuestsPanel {  // a set that renews
@@ -162,9 +162,9 @@ class GamePhoneQuestsController : public engine::Component, public Kelto::Window
   engine::Task<void> TellNews();
   void Close();
   float m_BriefingSeconds = 8;  // until the client has had his say
-  std::string _windowsGroupType = "Quests";
-  std::vector<QuestsSourceConfig> _configs;  // jobs first
-  bool _inited = false, m_IsOpened = false, m_OpenedItself = false;
+  std::string m_WindowsGroupType = "Quests";
+  std::vector<QuestsSourceConfig> m_Configs;  // jobs first
+  bool m_Inited = false, m_IsOpened = false, m_OpenedItself = false;
   bool m_HasNews = false;                // since the last job began
   GamePhoneQuestsPanel::Talks m_Untold;  // in the order of what came to pass
 };

@@ -163,84 +163,84 @@ using Sdk::AdKind;
 
 class AdlumeBanner final : public IBanner {
  public:
-  explicit AdlumeBanner(std::string unitId) : _unitId(std::move(unitId)) {
+  explicit AdlumeBanner(std::string unitId) : m_UnitId(std::move(unitId)) {
     Listen(m_Sdk->OnLoaded, [](IBannerCallbacks& to) { to.OnLoaded(); });
     Listen(m_Sdk->OnClicked, [](IBannerCallbacks& to) { to.OnClicked(); });
     m_Connections += m_Sdk->OnLoadFailed.Add([this](AdKind kind, const std::string& message, int code) {
-      if (kind == AdKind::Banner && _callbacks) _callbacks->OnLoadFailed(message, code);
+      if (kind == AdKind::Banner && m_Callbacks) m_Callbacks->OnLoadFailed(message, code);
     });
     m_Connections += m_Sdk->OnRevenuePaid.Add([this](AdKind kind, const AdRevenue& revenue) {
-      if (kind == AdKind::Banner && _callbacks) _callbacks->OnAdRevenue(revenue);
+      if (kind == AdKind::Banner && m_Callbacks) m_Callbacks->OnAdRevenue(revenue);
     });
     m_Connections += m_Sdk->OnExpanded.Add([this](int, int height) {
-      _bannerHeight = height;
-      _isExpanded = true;
-      if (_callbacks) _callbacks->OnExpanded(height);
+      m_BannerHeight = height;
+      m_IsExpanded = true;
+      if (m_Callbacks) m_Callbacks->OnExpanded(height);
     });
     m_Connections += m_Sdk->OnCollapsed.Add([this] {
-      _isExpanded = false;
-      if (_callbacks) _callbacks->OnCollapsed();
+      m_IsExpanded = false;
+      if (m_Callbacks) m_Callbacks->OnCollapsed();
     });
   }
-  void SetCallbacks(IBannerCallbacks* callbacks) override { _callbacks = callbacks; }
-  void Load() override { m_Sdk->Load(AdKind::Banner, _unitId); }
-  void Show() override { m_Sdk->Show(AdKind::Banner, _unitId); }
-  void Hide() override { m_Sdk->Hide(AdKind::Banner, _unitId); }
-  bool IsExpanded() const override { return _isExpanded; }
-  int GetSize() const override { return _bannerHeight; }
-  void StartAutoRefresh() override { m_Sdk->SetAutoRefresh(_unitId, true); }
-  void StopAutoRefresh() override { m_Sdk->SetAutoRefresh(_unitId, false); }
+  void SetCallbacks(IBannerCallbacks* callbacks) override { m_Callbacks = callbacks; }
+  void Load() override { m_Sdk->Load(AdKind::Banner, m_UnitId); }
+  void Show() override { m_Sdk->Show(AdKind::Banner, m_UnitId); }
+  void Hide() override { m_Sdk->Hide(AdKind::Banner, m_UnitId); }
+  bool IsExpanded() const override { return m_IsExpanded; }
+  int GetSize() const override { return m_BannerHeight; }
+  void StartAutoRefresh() override { m_Sdk->SetAutoRefresh(m_UnitId, true); }
+  void StopAutoRefresh() override { m_Sdk->SetAutoRefresh(m_UnitId, false); }
 
  private:
   void Listen(engine::Event<AdKind>& event, void (*tell)(IBannerCallbacks&)) {
     m_Connections += event.Add([this, tell](AdKind kind) {
-      if (kind == AdKind::Banner && _callbacks) tell(*_callbacks);
+      if (kind == AdKind::Banner && m_Callbacks) tell(*m_Callbacks);
     });
   }
   std::shared_ptr<Sdk::AdMediation> m_Sdk = Sdk::services.Ads;
   engine::Connections m_Connections;
-  std::string _unitId;
-  IBannerCallbacks* _callbacks = nullptr;
-  bool _isExpanded = false;
-  int _bannerHeight = 0;
+  std::string m_UnitId;
+  IBannerCallbacks* m_Callbacks = nullptr;
+  bool m_IsExpanded = false;
+  int m_BannerHeight = 0;
 };
 
 class AdlumeFullScreenAd : public IFullScreenAd {
  public:
-  AdlumeFullScreenAd(AdKind kind, std::string unitId) : m_Kind(kind), _unitId(std::move(unitId)) {
+  AdlumeFullScreenAd(AdKind kind, std::string unitId) : m_Kind(kind), m_UnitId(std::move(unitId)) {
     Listen(m_Sdk->OnLoaded, &IFullScreenCallbacks::OnLoaded);
     Listen(m_Sdk->OnDisplayed, &IFullScreenCallbacks::OnShow);
     Listen(m_Sdk->OnClicked, &IFullScreenCallbacks::OnClicked);
     Listen(m_Sdk->OnHidden, &IFullScreenCallbacks::OnClose);
     if (kind == AdKind::Rewarded) Listen(m_Sdk->OnReceivedReward, &IFullScreenCallbacks::OnReceivedReward);
     m_Connections += m_Sdk->OnLoadFailed.Add([this](AdKind kind, const std::string& message, int code) {
-      if (kind == m_Kind && _callbacks) _callbacks->OnLoadFailed(message, code);
+      if (kind == m_Kind && m_Callbacks) m_Callbacks->OnLoadFailed(message, code);
     });
     m_Connections += m_Sdk->OnDisplayFailed.Add([this](AdKind kind, const std::string& message, int code) {
-      if (kind != m_Kind || !_callbacks) return;
-      _callbacks->OnLoadFailed(message, code);  // so that another one is loaded
-      _callbacks->OnShowError();
+      if (kind != m_Kind || !m_Callbacks) return;
+      m_Callbacks->OnLoadFailed(message, code);  // so that another one is loaded
+      m_Callbacks->OnShowError();
     });
     m_Connections += m_Sdk->OnRevenuePaid.Add([this](AdKind kind, const AdRevenue& revenue) {
-      if (kind == m_Kind && _callbacks) _callbacks->OnAdRevenue(revenue);
+      if (kind == m_Kind && m_Callbacks) m_Callbacks->OnAdRevenue(revenue);
     });
   }
-  void SetCallbacks(IFullScreenCallbacks* callbacks) override { _callbacks = callbacks; }
-  void Show() override { m_Sdk->Show(m_Kind, _unitId); }
-  void Load() override { m_Sdk->Load(m_Kind, _unitId); }
-  bool IsReady() const override { return m_Sdk->IsReady(m_Kind, _unitId); }
+  void SetCallbacks(IFullScreenCallbacks* callbacks) override { m_Callbacks = callbacks; }
+  void Show() override { m_Sdk->Show(m_Kind, m_UnitId); }
+  void Load() override { m_Sdk->Load(m_Kind, m_UnitId); }
+  bool IsReady() const override { return m_Sdk->IsReady(m_Kind, m_UnitId); }
 
  private:
   void Listen(engine::Event<AdKind>& event, void (IFullScreenCallbacks::*tell)()) {
     m_Connections += event.Add([this, tell](AdKind kind) {
-      if (kind == m_Kind && _callbacks) (_callbacks->*tell)();
+      if (kind == m_Kind && m_Callbacks) (m_Callbacks->*tell)();
     });
   }
   std::shared_ptr<Sdk::AdMediation> m_Sdk = Sdk::services.Ads;
   engine::Connections m_Connections;
   AdKind m_Kind;
-  std::string _unitId;
-  IFullScreenCallbacks* _callbacks = nullptr;
+  std::string m_UnitId;
+  IFullScreenCallbacks* m_Callbacks = nullptr;
 };
 struct AdlumeInterstitial final : AdlumeFullScreenAd {
   explicit AdlumeInterstitial(std::string unitId) : AdlumeFullScreenAd(AdKind::Interstitial, std::move(unitId)) {}

@@ -13,14 +13,14 @@ DESCRIBE(AchievementData) {
   FIELD(completed).As("c");
 }
 DESCRIBE_AS(AchievementsController::Data, "AchievementSaves") { FIELD(achievements).As("a"); }
-DESCRIBE(AchievementsController) { FIELD(_achievementConfigs); }
+DESCRIBE(AchievementsController) { FIELD(m_AchievementConfigs); }
 
 void AchievementsController::Initialize() { InitializeAsync().Detach(); }
 
 engine::Task<void> AchievementsController::InitializeAsync() {
   m_QuestController = co_await Drav::Ready<QuestController>();
   co_await engine::Delay(0.1, engine::Clock::Real);  // scenes wait for it, also while time stands
-  if (_achievementConfigs) _achievementConfigs->FillIfEmpty();
+  if (m_AchievementConfigs) m_AchievementConfigs->FillIfEmpty();
   m_QuestController->OnQuestUpdateStatus.Add(this, &AchievementsController::QuestStatusChanged);
   Data saved;
   if (m_Document.Load(saved)) m_Achievements = std::move(saved.achievements);
@@ -36,10 +36,10 @@ void AchievementsController::SaveData() {
 
 const std::vector<engine::Ref<AchievementConfig>>& AchievementsController::AchievementConfigs() const {
   static const std::vector<engine::Ref<AchievementConfig>> none;
-  return _achievementConfigs ? _achievementConfigs->Objects() : none;
+  return m_AchievementConfigs ? m_AchievementConfigs->Objects() : none;
 }
 AchievementConfig* AchievementsController::FindAchievementConfig(const std::string& uniqueID) const {
-  return _achievementConfigs ? _achievementConfigs->Find(uniqueID) : nullptr;
+  return m_AchievementConfigs ? m_AchievementConfigs->Find(uniqueID) : nullptr;
 }
 AchievementData* AchievementsController::FindData(const std::string& uniqueID) {
   for (AchievementData& data : m_Achievements)

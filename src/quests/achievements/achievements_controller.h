@@ -77,7 +77,7 @@ class AchievementsController : public engine::Component, public Drav::IInitializ
     return IsAchievementMatchingFilter(config.get(), filter);
   }
 
-  engine::Ref<ListAchievementConfigs> _achievementConfigs;
+  engine::Ref<ListAchievementConfigs> m_AchievementConfigs;
   engine::Ref<QuestController> m_QuestController;
   std::vector<AchievementData> m_Achievements;
   Drav::Data::SavedDocument<Data> m_Document{SAVE_KEY, "Achievements Saves", engine::PlainFormat};

@@ -17,14 +17,14 @@ DESCRIBE(DialogueMessengerResponseButton) {
   FIELD(_view).Optional();
 }
 DESCRIBE(DialogueMessengerView) {
-  FIELDS(_useNameOnlyTopMessage, _useFastSendingIfDisable, _messageProtoform);
-  FIELD(_playerMessageProtoform).Optional();
-  FIELD(_parentMessages);
-  FIELD(_scroll).Optional();
-  FIELDS(_responseButtonProtoform, _parentResponses, _responseButtonHeight, _minHeightPanelResponses,
-         _durationDelayShowResponses, _durationDelayHideResponses, _durationShowResponses, _durationHideResponses,
-         _durationShowCanvasGroupResponses, _durationHideCanvasGroupResponses, _panelMessages, _panelResponses,
-         _responsesCanvasGroup);
+  FIELDS(m_UseNameOnlyTopMessage, m_UseFastSendingIfDisable, m_MessageProtoform);
+  FIELD(m_PlayerMessageProtoform).Optional();
+  FIELD(m_ParentMessages);
+  FIELD(m_Scroll).Optional();
+  FIELDS(m_ResponseButtonProtoform, m_ParentResponses, m_ResponseButtonHeight, m_MinHeightPanelResponses,
+         m_DurationDelayShowResponses, m_DurationDelayHideResponses, m_DurationShowResponses, m_DurationHideResponses,
+         m_DurationShowCanvasGroupResponses, m_DurationHideCanvasGroupResponses, m_PanelMessages, m_PanelResponses,
+         m_ResponsesCanvasGroup);
 }
 
 void DialogueViewStateController::Apply(DialogueResponseViewType type) {
@@ -45,28 +45,28 @@ void DialogueMessengerResponseButton::Setup(DialogueResponseConfig& response) {
 }
 
 void DialogueMessengerView::Init() {
-  _defaultMessagesHeight = _panelMessages->Height();
-  _forceAnimateResponsesPanel = true;
+  m_DefaultMessagesHeight = m_PanelMessages->Height();
+  m_ForceAnimateResponsesPanel = true;
 }
 void DialogueMessengerView::OnEnable() {
   m_Above = 0;
-  for (const auto& phrase : std::exchange(_delayedPhrases, {}))
+  for (const auto& phrase : std::exchange(m_DelayedPhrases, {}))
     if (phrase) OnSessionPhraseAdvanced(*phrase);
 }
 void DialogueMessengerView::OverrideDefaultMessagesHeight(float height) {
-  _defaultMessagesHeight = height;
-  _forceAnimateResponsesPanel = true;
+  m_DefaultMessagesHeight = height;
+  m_ForceAnimateResponsesPanel = true;
 }
 
 void DialogueMessengerView::SetupDialogueSession(std::shared_ptr<DialogueSession> session) {
   StopAsyncDelayContinue();
-  _delayedPhrases.clear();
+  m_DelayedPhrases.clear();
   ShowResponses(nullptr, true);
   ShowMessages(session.get());
-  _sessionListener.Clear();
-  _currentSession = std::move(session);
-  if (_currentSession)
-    _sessionListener += _currentSession->OnPhraseAdvanced.Add(this, &DialogueMessengerView::OnSessionPhraseAdvanced);
+  m_SessionListener.Clear();
+  m_CurrentSession = std::move(session);
+  if (m_CurrentSession)
+    m_SessionListener += m_CurrentSession->OnPhraseAdvanced.Add(this, &DialogueMessengerView::OnSessionPhraseAdvanced);
 }
 
 void DialogueMessengerView::ShowMessages(const DialogueSession* session) {
@@ -82,8 +82,8 @@ void DialogueMessengerView::ShowMessages(const DialogueSession* session) {
 
 void DialogueMessengerView::OnSessionPhraseAdvanced(DialoguePhraseConfig& phrase) {
   bool seen = Object().Active();
-  if (!_useFastSendingIfDisable && !seen) {
-    _delayedPhrases.push_back(phrase);
+  if (!m_UseFastSendingIfDisable && !seen) {
+    m_DelayedPhrases.push_back(phrase);
     return;
   }
   ShowMessage(phrase, !seen, true, true);
@@ -94,11 +94,11 @@ void DialogueMessengerView::OnSessionPhraseAdvanced(DialoguePhraseConfig& phrase
 
 engine::Task<void> DialogueMessengerView::ContinueSoon(engine::CancelToken token) {
   co_await engine::Delay(0.1, engine::Clock::Unscaled, token);
-  if (auto session = _currentSession) session->Continue();
+  if (auto session = m_CurrentSession) session->Continue();
 }
 
 DialogueMessengerMessage& DialogueMessengerView::TakeMessage(bool ofPlayer) {
-  auto& cached = ofPlayer ? _cachedPlayerMessages : _cachedNpcMessages;
+  auto& cached = ofPlayer ? m_CachedPlayerMessages : m_CachedNpcMessages;
   while (!cached.empty()) {
     Ref<DialogueMessengerMessage> message = cached.front();
     cached.pop_front();
@@ -106,8 +106,8 @@ DialogueMessengerMessage& DialogueMessengerView::TakeMessage(bool ofPlayer) {
     message->Object().SetActive(true);
     return *message;
   }
-  const auto& protoform = ofPlayer && _playerMessageProtoform ? _playerMessageProtoform : _messageProtoform;
-  auto& message = engine::world.Instantiate(*protoform, _parentMessages.get());
+  const auto& protoform = ofPlayer && m_PlayerMessageProtoform ? m_PlayerMessageProtoform : m_MessageProtoform;
+  auto& message = engine::world.Instantiate(*protoform, m_ParentMessages.get());
   message.Object().SetActive(true);
   return message;
 }
@@ -116,70 +116,70 @@ void DialogueMessengerView::ShowMessage(DialoguePhraseConfig& phrase, bool insta
                                         bool autoSetupMessageType) {
   DialogueActorConfig* actor = phrase.Actor();
   DialogueMessengerMessage& message = TakeMessage(actor && actor->IsPlayer());
-  message.Object().SetSiblingIndex(_parentMessages->ChildCount() - 1);
-  DialoguePhraseConfig* last = _messages.empty() || !_messages.back() ? nullptr : _messages.back()->CurrentConfig();
-  bool needName = !_useNameOnlyTopMessage || !last || last->Actor() != actor;
-  _messages.push_back(message);
+  message.Object().SetSiblingIndex(m_ParentMessages->ChildCount() - 1);
+  DialoguePhraseConfig* last = m_Messages.empty() || !m_Messages.back() ? nullptr : m_Messages.back()->CurrentConfig();
+  bool needName = !m_UseNameOnlyTopMessage || !last || last->Actor() != actor;
+  m_Messages.push_back(message);
   message.Setup(phrase, needName, instantAnimation, [this, autoContinue] {
-    if (autoContinue) ContinueSoon(_ctsDelayContinue.Restart()).Detach();
+    if (autoContinue) ContinueSoon(m_CtsDelayContinue.Restart()).Detach();
   });
   if (autoSetupMessageType) AutoSetupMessageType();
 }
 
 void DialogueMessengerView::OnUpdate() {
-  const float above = _scroll ? _scroll->Range().y : 0;
-  if (std::exchange(m_Above, above) != above) _scroll->SetVerticalPosition(0);
+  const float above = m_Scroll ? m_Scroll->Range().y : 0;
+  if (std::exchange(m_Above, above) != above) m_Scroll->SetVerticalPosition(0);
 }
 
 void DialogueMessengerView::AutoSetupMessageType() {
   using enum DialogueMessengerMessageType;
   auto actor = [this](size_t i) -> const DialogueActorConfig* {
-    return i < _messages.size() && _messages[i] && _messages[i]->CurrentConfig()
-               ? _messages[i]->CurrentConfig()->Actor()
+    return i < m_Messages.size() && m_Messages[i] && m_Messages[i]->CurrentConfig()
+               ? m_Messages[i]->CurrentConfig()->Actor()
                : nullptr;
   };
-  for (size_t i = 0; i < _messages.size(); ++i) {
-    if (!_messages[i]) continue;
+  for (size_t i = 0; i < m_Messages.size(); ++i) {
+    if (!m_Messages[i]) continue;
     bool asBefore = i > 0 && actor(i) == actor(i - 1);
-    bool asNext = i + 1 < _messages.size() && actor(i) == actor(i + 1);
-    _messages[i]->SetupType(asBefore && asNext ? Middle : asBefore ? Bottom : asNext ? Top : Single);
+    bool asNext = i + 1 < m_Messages.size() && actor(i) == actor(i + 1);
+    m_Messages[i]->SetupType(asBefore && asNext ? Middle : asBefore ? Bottom : asNext ? Top : Single);
   }
 }
 
 void DialogueMessengerView::HideMessages() {
-  for (const auto& message : std::exchange(_messages, {})) {
+  for (const auto& message : std::exchange(m_Messages, {})) {
     if (!message) continue;
     message->KillTweens();
     message->Object().SetActive(false);
     DialoguePhraseConfig* phrase = message->CurrentConfig();
     bool ofPlayer = phrase && phrase->Actor() && phrase->Actor()->IsPlayer();
-    (ofPlayer ? _cachedPlayerMessages : _cachedNpcMessages).push_back(message);
+    (ofPlayer ? m_CachedPlayerMessages : m_CachedNpcMessages).push_back(message);
   }
 }
 
 DialogueMessengerResponseButton& DialogueMessengerView::TakeResponseButton() {
-  while (!_cachedResponseButtons.empty()) {
-    Ref<DialogueMessengerResponseButton> button = _cachedResponseButtons.front();
-    _cachedResponseButtons.pop_front();
+  while (!m_CachedResponseButtons.empty()) {
+    Ref<DialogueMessengerResponseButton> button = m_CachedResponseButtons.front();
+    m_CachedResponseButtons.pop_front();
     if (!button) continue;
     button->Object().SetActive(true);
     return *button;
   }
-  auto& button = engine::world.Instantiate(*_responseButtonProtoform, _parentResponses.get());
+  auto& button = engine::world.Instantiate(*m_ResponseButtonProtoform, m_ParentResponses.get());
   button.Object().SetActive(true);
   return button;
 }
 
 void DialogueMessengerView::HideResponseButtons() {
-  for (const auto& button : std::exchange(_responseButtons, {})) {
+  for (const auto& button : std::exchange(m_ResponseButtons, {})) {
     if (!button) continue;
     button->Object().SetActive(false);
-    _cachedResponseButtons.push_back(button);
+    m_CachedResponseButtons.push_back(button);
   }
 }
 
 bool DialogueMessengerView::ShowResponses(const DialoguePhraseConfig* phrase, bool instantAnimation) {
-  _panels.Stop();
+  m_Panels.Stop();
   if (!phrase || phrase->Type() != DialoguePhraseType::ShowResponses || phrase->Responses().empty()) {
     AnimateResponsesPanel(false, 0, instantAnimation, [this] { HideResponseButtons(); });
     return false;
@@ -188,17 +188,17 @@ bool DialogueMessengerView::ShowResponses(const DialoguePhraseConfig* phrase, bo
   for (const auto& response : phrase->Responses()) {
     if (!response) continue;
     DialogueMessengerResponseButton& button = TakeResponseButton();
-    button.Object().SetSiblingIndex(_parentResponses->ChildCount() - 1);
+    button.Object().SetSiblingIndex(m_ParentResponses->ChildCount() - 1);
     button.Setup(*response);
     button.OnClick = [this](DialogueResponseConfig& chosen) { Say(chosen); };
-    _responseButtons.push_back(button);
+    m_ResponseButtons.push_back(button);
   }
-  AnimateResponsesPanel(true, int(_responseButtons.size()), instantAnimation, {});
+  AnimateResponsesPanel(true, int(m_ResponseButtons.size()), instantAnimation, {});
   return true;
 }
 
 void DialogueMessengerView::Say(DialogueResponseConfig& response) {
-  auto say = [session = _currentSession, &response] {
+  auto say = [session = m_CurrentSession, &response] {
     if (session) session->SelectResponse(response);
   };
   const std::string question = response.Question();
@@ -210,47 +210,47 @@ void DialogueMessengerView::Say(DialogueResponseConfig& response) {
 }
 
 void DialogueMessengerView::AnimateResponsesPanel(bool isShowed, int count, bool instant, std::function<void()> onEnd) {
-  const float responses = isShowed ? std::max(_responseButtonHeight * float(count), _minHeightPanelResponses) : 0;
-  if (responses == m_WantedResponsesHeight && !_forceAnimateResponsesPanel) {
+  const float responses = isShowed ? std::max(m_ResponseButtonHeight * float(count), m_MinHeightPanelResponses) : 0;
+  if (responses == m_WantedResponsesHeight && !m_ForceAnimateResponsesPanel) {
     if (onEnd) onEnd();
     return;
   }
   m_WantedResponsesHeight = responses;
-  _forceAnimateResponsesPanel = false;
-  if (_defaultMessagesHeight <= 0) Init();
+  m_ForceAnimateResponsesPanel = false;
+  if (m_DefaultMessagesHeight <= 0) Init();
 
-  float messages = _defaultMessagesHeight - responses;
-  _panels.Stop();
+  float messages = m_DefaultMessagesHeight - responses;
+  m_Panels.Stop();
   auto resize = [this](engine::Vec2 heights) {
-    _messagesHeight = heights.x;
-    _responsesHeight = heights.y;
-    _panelMessages->SetSize(0, std::max(heights.x, 1.f));
-    _panelResponses->SetSize(0, std::max(heights.y, 1.f));
+    m_MessagesHeight = heights.x;
+    m_ResponsesHeight = heights.y;
+    m_PanelMessages->SetSize(0, std::max(heights.x, 1.f));
+    m_PanelResponses->SetSize(0, std::max(heights.y, 1.f));
   };
   if (instant) {
     resize({messages, responses});
-    _responsesCanvasGroup->SetAlpha(isShowed ? 1 : 0);
-    _responsesCanvasGroup->SetBlocksRaycasts(true);
+    m_ResponsesCanvasGroup->SetAlpha(isShowed ? 1 : 0);
+    m_ResponsesCanvasGroup->SetBlocksRaycasts(true);
     if (onEnd) onEnd();
     return;
   }
-  _responsesCanvasGroup->SetBlocksRaycasts(false);
-  engine::Vec2 from{_messagesHeight > 0 ? _messagesHeight : _defaultMessagesHeight, _responsesHeight};
-  auto fade = [this](float alpha) { _responsesCanvasGroup->SetAlpha(alpha); };
+  m_ResponsesCanvasGroup->SetBlocksRaycasts(false);
+  engine::Vec2 from{m_MessagesHeight > 0 ? m_MessagesHeight : m_DefaultMessagesHeight, m_ResponsesHeight};
+  auto fade = [this](float alpha) { m_ResponsesCanvasGroup->SetAlpha(alpha); };
   auto end = [this, onEnd] {
-    _responsesCanvasGroup->SetBlocksRaycasts(true);
+    m_ResponsesCanvasGroup->SetBlocksRaycasts(true);
     if (onEnd) onEnd();
   };
-  _panels = engine::Tween(this);
+  m_Panels = engine::Tween(this);
   if (isShowed)
-    _panels.Wait(_durationDelayShowResponses)
-        .Then(_durationShowResponses, Ease::EaseOutCubic, from, engine::Vec2{messages, responses}, resize)
-        .Then(_durationShowCanvasGroupResponses, Ease::EaseOutQuad, _responsesCanvasGroup->Alpha(), 1.f, fade);
+    m_Panels.Wait(m_DurationDelayShowResponses)
+        .Then(m_DurationShowResponses, Ease::EaseOutCubic, from, engine::Vec2{messages, responses}, resize)
+        .Then(m_DurationShowCanvasGroupResponses, Ease::EaseOutQuad, m_ResponsesCanvasGroup->Alpha(), 1.f, fade);
   else
-    _panels.Then(_durationHideCanvasGroupResponses, Ease::EaseOutQuad, _responsesCanvasGroup->Alpha(), 0.f, fade)
-        .Wait(_durationDelayHideResponses)
-        .Then(_durationHideResponses, Ease::EaseInCubic, from, engine::Vec2{messages, responses}, resize);
-  _panels.Call(end).Play();
+    m_Panels.Then(m_DurationHideCanvasGroupResponses, Ease::EaseOutQuad, m_ResponsesCanvasGroup->Alpha(), 0.f, fade)
+        .Wait(m_DurationDelayHideResponses)
+        .Then(m_DurationHideResponses, Ease::EaseInCubic, from, engine::Vec2{messages, responses}, resize);
+  m_Panels.Call(end).Play();
 }
 
 }  // namespace Kelto::DialogueSystem

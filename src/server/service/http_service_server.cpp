@@ -76,7 +76,7 @@ void HttpServiceServer::RegisterHandlers() {
 
 void HttpServiceServer::Register(const RequestAttribute& route, std::unique_ptr<BaseRequestHandler> handler) {
   handler->SetEncryptionService(&Encryption::EncryptionService::Default());
-  if (!_handlers.try_emplace(std::string(route.AbsolutePath), route.Name, std::move(handler)).second)
+  if (!m_Handlers.try_emplace(std::string(route.AbsolutePath), route.Name, std::move(handler)).second)
     engine::LogWarning("[RestServer] Duplicate handler for {} detected.", route.AbsolutePath);
 }
 
@@ -96,8 +96,8 @@ HttpServiceServer::HttpServiceServer(const ServiceOptions& options) {
 }
 
 std::optional<engine::HttpReply> HttpServiceServer::Judge(const engine::HttpHead& head) const {
-  auto found = _handlers.find(head.Path);
-  if (found == _handlers.end()) return engine::HttpReply{404};
+  auto found = m_Handlers.find(head.Path);
+  if (found == m_Handlers.end()) return engine::HttpReply{404};
   if (!found->second.Handler->IsTargetMethod(head.Method)) {
     engine::LogWarning("[RestServer] Method not allowed: {} {}", head.Method, head.Path);
     return engine::HttpReply{405};
@@ -112,7 +112,7 @@ std::optional<engine::HttpReply> HttpServiceServer::Judge(const engine::HttpHead
 
 engine::HttpReply HttpServiceServer::Handle(const engine::HttpHead& head, const std::string& body) const {
   try {
-    const Served& served = _handlers.find(head.Path)->second;
+    const Served& served = m_Handlers.find(head.Path)->second;
     return served.Handler->Execute(body, served.Name);
   } catch (...) {
     engine::LogError("[RestServer] Handler exception: {}", engine::CurrentError());

@@ -106,7 +106,7 @@ class HttpServiceServer {
     std::string_view Name;
     std::unique_ptr<BaseRequestHandler> Handler;
   };
-  std::map<std::string, Served, std::less<>> _handlers;  // by path
+  std::map<std::string, Served, std::less<>> m_Handlers;  // by path
   std::unique_ptr<engine::HttpServer> m_Listener;
 };
 

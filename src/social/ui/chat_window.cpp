@@ -351,7 +351,7 @@ void ChatNavigationController::OnChatInitialized() {
 ChatRoom ChatNavigationController::RoomOf(Navigation navigation) const {
   switch (navigation) {
     case Navigation::LocalChat: return Conversations().LocalRoom();
-    case Navigation::PrivateChat: return _privateChatRoom;
+    case Navigation::PrivateChat: return m_PrivateChatRoom;
     case Navigation::ClanChat: return Conversations().ClanRoom();
     default: return ChatRoom::GlobalRoom();
   }
@@ -359,11 +359,11 @@ ChatRoom ChatNavigationController::RoomOf(Navigation navigation) const {
 
 // The tab's badge counts what all friends wrote, so it leads to one who did.
 void ChatNavigationController::ChooseWhoWrote() {
-  if (Conversations().CountUnread(_privateChatRoom) > 0) return;
+  if (Conversations().CountUnread(m_PrivateChatRoom) > 0) return;
   for (const User& user : ChatClient::GetModule<FriendsModule>().Friends()) {
     ChatRoom room = ChatRoom::Private(user.ExtID, user.Name);
     if (Conversations().CountUnread(room) == 0) continue;
-    _privateChatRoom = room;
+    m_PrivateChatRoom = room;
     return;
   }
 }
@@ -375,7 +375,7 @@ void ChatNavigationController::SelectChat(Navigation navigation) {
 
 void ChatNavigationController::FollowChat(const ChatRoom& room) {
   if (room.Type == ChatType::PRIVATE) {
-    _privateChatRoom = room;
+    m_PrivateChatRoom = room;
     UpdateSelection(Navigation::PrivateChat);
   } else if (room.IsNone() || room == ChatRoom::GlobalRoom()) {
     UpdateSelection(Navigation::GlobalChat);

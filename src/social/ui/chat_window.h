@@ -143,7 +143,7 @@ class ChatNavigationController : public TesselChat::UI::ChatView {
 
   engine::Ref<ChatNavigationItemController> globalChat, localChat, privateChat, clanChat;
   engine::Ref<ChatNavigationItemController> tabRequests;  // among the people beside the conversation
-  ChatRoom _privateChatRoom = ChatRoom::Private("", "");
+  ChatRoom m_PrivateChatRoom = ChatRoom::Private("", "");
   Navigation m_Selected = Navigation::GlobalChat;
 };
 
