@@ -80,10 +80,10 @@ static void LeaveRoom() {
   DataTransfer::SetIsCarRepairShop(false);  // there is no room to go back to
 }
 
-// The start runs again when another save is to be played with. Who visits the workshop meanwhile keeps his place in the
-// room, if he comes back as the same player to the same server.
+// The start runs again when another save is to be played with, also from the middle of a room, which he then leaves.
+// Who visits the workshop keeps his place there, if he comes back as the same player to the same server.
 static void LeaveRegion() {
-  if (ClientInRoom()) return;
+  if (ClientInRoom() && DataTransfer::IsCarRepairShop()) return;
   LeaveRoom();
   RegionConnector::Instance().Disconnect();
 }

@@ -102,17 +102,18 @@ TEST_CASE("the client starts into the garage") {
   CHECK(FakeServer::Asked == "local local ");
 }
 
-TEST_CASE("a new start keeps the place in a room for the same player on the same server") {
+TEST_CASE("a new start out of the workshop keeps the place in a room for the same player on the same server") {
   namespace Room = Drav::Multiplayer;
   using enum Room::Client::ClientState;
   struct {
     const char *Login, *Region;
     Room::Client::ClientState State;
-    bool Stays;
-  } cases[] = {{"his login", "here", JoinedOnRoom, true},
-               {"another login", "here", JoinedOnRoom, false},
-               {"his login", "elsewhere", JoinedOnRoom, false},
-               {"his login", "here", LeavingRoom, false}};
+    bool InWorkshop, Stays;
+  } cases[] = {{"his login", "here", JoinedOnRoom, true, true},
+               {"another login", "here", JoinedOnRoom, true, false},
+               {"his login", "elsewhere", JoinedOnRoom, true, false},
+               {"his login", "here", LeavingRoom, true, false},
+               {"his login", "here", JoinedOnRoom, false, false}};  // he was driving
   for (auto& test : cases) {
     CAPTURE(test.Login);
     CAPTURE(test.Region);
@@ -132,7 +133,7 @@ TEST_CASE("a new start keeps the place in a room for the same player on the same
     net.Client->CurrentRoom =
         std::make_shared<Room::Client::RoomClientView>("Room 1", 10, "r1", Room::Hashtables::PropertyContainer());
     net.Client->SetClientState(test.State);
-    DataTransfer::SetIsCarRepairShop(true);
+    DataTransfer::SetIsCarRepairShop(test.InWorkshop);
     start.Removed = false;
     engine::options.Set("region", test.Region);
     Bootstrap::Initialize();
