@@ -1,6 +1,7 @@
 #include "server/room_reporter.h"
 
 #include <algorithm>
+#include <set>
 #include <span>
 
 #include "engine/net/http_client.h"
@@ -16,27 +17,31 @@ using Peer = Multiplayer::Server::ServerNetworkPeer;
 RoomReporter::RoomReporter(Multiplayer::Server::ServerManager& rooms) : m_Rooms(rooms) { Report().Detach(); }
 
 // The chat reads 2 MB. All rooms fit into that, but not everybody whom their hosts may bar: each tells the newest. And
-// of many new names some wait for the next time, first of all those of players who only change theirs.
+// of many new names some wait for the next time: first of all those of players who only change theirs, then those of
+// the latest newcomers, so that a crowd that comes anew all the time hides nobody.
 std::vector<RoomNews> RoomReporter::News() const {
   constexpr size_t mostBarred = 1500, mostNewNames = 200;
-  size_t barringRooms = 1, newcomers = 0;
+  size_t barringRooms = 1;
+  std::vector<const Multiplayer::Server::PlayerServerView*> newcomers;
   auto isNewcomer = [](const auto* player) { return player->ProvedNames.Id.empty(); };
   for (const auto& lobby : m_Rooms.LobbyController.Lobbies())
     for (const auto& room : lobby->Rooms) {
       barringRooms += !room->Barred().empty();
-      newcomers += size_t(std::ranges::count_if(room->Players, isNewcomer));
+      std::ranges::copy_if(room->Players, std::back_inserter(newcomers), isNewcomer);
     }
-  size_t ofNewcomers = std::min(newcomers, mostNewNames), ofOthers = mostNewNames - ofNewcomers;
+  const auto firstToWait = newcomers.begin() + ptrdiff_t(std::min(newcomers.size(), mostNewNames));
+  std::ranges::nth_element(newcomers, firstToWait, {}, &Multiplayer::Server::PlayerServerView::Since);
+  const std::set asked(newcomers.begin(), firstToWait);
+  size_t ofOthers = mostNewNames - asked.size();
   std::vector<RoomNews> news;
   for (const auto& lobby : m_Rooms.LobbyController.Lobbies())
     for (const auto& room : lobby->Rooms) {
       RoomNews record{.Id = room->Id, .Size = room->MaxPlayers, .Host = room->HostUserId()};
       for (const auto* player : room->Players) {
         record.Players.push_back(player->UserId);
-        size_t& left = isNewcomer(player) ? ofNewcomers : ofOthers;
-        if (player->HasProvedNames() || left == 0) continue;
-        --left;
-        record.NewNames.push_back(player->Names());
+        const bool isRenamed = ofOthers > 0 && !isNewcomer(player) && !player->HasProvedNames();
+        ofOthers -= isRenamed;
+        if (isRenamed || asked.contains(player)) record.NewNames.push_back(player->Names());
       }
       const std::vector<std::string> barred = room->Barred();
       for (const std::string& userId : std::span(barred).last(std::min(barred.size(), mostBarred / barringRooms)))

@@ -353,7 +353,7 @@ TEST_CASE("the gangs are fetched from the chat at the start, and a week's trophi
   CHECK(posted.ends_with(R"(\"Score\":50,\"RewardValue\":1,\"TournamentRewardType\":1}]"})"));
 }
 
-TEST_CASE("the chat is asked first about players of whom it has never spoken, however many others change their names") {
+TEST_CASE("the chat is asked first about players of whom it has never spoken, and of those about who came first") {
   std::mutex mutex;
   std::vector<PlayerNames> asked;  // at once
   std::string error;
@@ -388,9 +388,16 @@ TEST_CASE("the chat is asked first about players of whom it has never spoken, ho
   stepUntil([&] { return std::ranges::all_of(games, [](auto& game) { return game.IsConnected(); }); });
   for (auto& game : games) {
     game.Room = game.ChatId;
-    game.Send(Drav::Multiplayer::Testing::Batch(
-        {game.JoinLobby(), game.Create(Drav::Multiplayer::Testing::UsualRoom(game.Room)), game.Join()}));
+    game.Send(game.JoinLobby());
+    if (&game == &games.front()) stepUntil([&] { return !rooms.LobbyController.Lobbies().empty(); });
   }
+  auto enter = [](auto& game) {  // who came first has the last room
+    game.Send(Drav::Multiplayer::Testing::Batch(
+        {game.Create(Drav::Multiplayer::Testing::UsualRoom(game.Room)), game.Join()}));
+  };
+  std::for_each(games.begin() + 1, games.end(), enter);
+  stepUntil([&] { return rooms.LobbyController.Lobbies().front()->Rooms.size() == games.size() - 1; });
+  enter(games.front());
   std::vector<Drav::Multiplayer::Server::PlayerServerView*> players;  // in the order of their rooms
   stepUntil([&] {
     players.clear();
@@ -405,17 +412,19 @@ TEST_CASE("the chat is asked first about players of whom it has never spoken, ho
     properties.SetProperty(Drav::Multiplayer::Keys::PROPERTY_PLAYER_NAME, "another");
     player->HoldNames(properties);
   }
-  players.back()->ProvedNames = players.back()->AskedNames = {};
-  auto isAsked = [&] {
-    std::lock_guard lock(mutex);
-    return !asked.empty();
+  auto isAskedAboutLast = [&] {
+    {
+      std::lock_guard lock(mutex);
+      asked.clear();
+    }
+    stepUntil([&] {
+      std::lock_guard lock(mutex);
+      return !asked.empty();
+    });
+    return std::ranges::count(asked, players.back()->UserId, &PlayerNames::Id) == 1;
   };
-  {
-    std::lock_guard lock(mutex);
-    asked.clear();
-  }
-  stepUntil(isAsked);
-  CHECK(std::ranges::count(asked, players.back()->UserId, &PlayerNames::Id) == 1);
+  players.back()->ProvedNames = players.back()->AskedNames = {};
+  CHECK(isAskedAboutLast());
 
   auto& liar = *players.front();  // has always said something else by the time that the chat answers
   liar.ProvedNames = liar.AskedNames = {};
@@ -429,6 +438,9 @@ TEST_CASE("the chat is asked first about players of whom it has never spoken, ho
   CHECK(liar.Shows(liar.ProvedNames));
   CHECK(liar.Name() != claim);
   CHECK(liar.AskedNames.Name == claim);  // which the chat is asked about next
+
+  for (auto* player : players) player->ProvedNames = player->AskedNames = {};
+  CHECK(isAskedAboutLast());
 }
 
 TEST_CASE("what nobody foresaw is answered as the server's own fault, without its details") {

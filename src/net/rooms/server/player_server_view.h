@@ -1,5 +1,6 @@
 #pragma once
 // A player as the game server knows him: made when his client joins a lobby.
+#include "engine/loop/task.h"
 #include "net/rooms/room_calls.h"
 #include "net/service/room_news.h"
 
@@ -20,7 +21,8 @@ class PlayerServerView {
       : UserId(std::move(userId)), ClientId(clientId), Lobby(lobby) {}
 
   const std::string UserId;
-  const ConnectionId ClientId;  // his connection
+  const ConnectionId ClientId;                  // his connection
+  const double Since = engine::loop.Time.Real;  // when he came
   PropertyContainer CustomProperties;
   Lobbies::LobbyServerView& Lobby;
   Rooms::RoomServerView* Room = nullptr;
