@@ -148,6 +148,35 @@ TEST_CASE("whatever its members put into a room, the next player can enter it") 
   }
 }
 
+TEST_CASE("strangers of one address leave half of a room to others, and its maker's friends may fill it") {
+  HostilePlay play;
+  play.Network.From = "10.0.0.1";
+  Player& anna = play.AddInRoom("anna");
+  play.Network.From = "10.0.0.2";
+  for (int i = 0; i < 9; ++i) play.AddStranger();
+  for (auto& he : play.Strangers) he->Send(Batch({he->JoinLobby(), he->Join()}));  // at once, so that all of them wait
+  play.Run(1.5);
+  CHECK(anna.Others() == 5);
+  CHECK(play.Result(play.AddInLobby("late").Net.JoinRoomAsync("room")).Code == ResponseCode::RoomIsFull);
+
+  // Who comes back on another line, while the server still has his earlier one, takes no second seat.
+  BareClient& again = *play.Strangers.emplace_back(
+      std::make_unique<BareClient>(play.Network.Connect(), play.Strangers.front()->ChatId));
+  play.Run(0.03);
+  again.Send(Batch({again.JoinLobby(), again.Join()}));
+  play.Run(0.5);
+  CHECK(anna.Others() == 5);
+  CHECK(anna.Net.Client->CurrentRoom->TryGetPlayerByUserId(Common::RoomUserId(again.ChatId)));
+
+  // It stays so when one of them has become the host.
+  play.Result(anna.Net.LeaveRoomAsync());
+  CHECK(!play.Enter(play.AddInLobby("later"), "room"));
+  play.Network.From = "10.0.0.1";
+  for (const char* friendOfHers : {"ben", "cleo", "dora", "eve"}) CHECK(play.AddInRoom(friendOfHers).InRoom());
+  CHECK(play.Enter(anna, "room"));
+  CHECK(play.ServerRoom()->IsFull());
+}
+
 TEST_CASE("rooms that nobody plays in are few, small and soon gone, and the list always shows those with players") {
   HostilePlay play;
   play.AddInRoom("anna");

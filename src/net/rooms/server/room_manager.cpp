@@ -110,7 +110,7 @@ void RoomMamager::CmdServerRoomJoin(ConnectionId connection, const std::string& 
     code = ResponseCode::PlayerAlreadyInRoom;
   else if (room && room->SecondsBarred(player->UserId) > 0)
     code = ResponseCode::PlayerIsBarred;
-  else if (room && room->IsFull())
+  else if (room && !room->HasSeatFor(*player))
     code = ResponseCode::RoomIsFull;
   if (code != ResponseCode::Ok)
     return m_Server.ServerNetworkPeer.CmdRoomJoin(connection, code, {}, {}, {},

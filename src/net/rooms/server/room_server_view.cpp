@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/net/seats.h"
 #include "engine/text/unicode.h"
 #include "net/rooms/server/server_manager.h"
 #include "net/wire/binary_serializer.h"
@@ -125,6 +126,13 @@ void RoomServerView::RenameScores(const PlayerServerView& player) {
   if (isNew) SendToAll(ServerNetworkPeer::RoomEventPropertiesChanged(CustomProperties));
 }
 
+bool RoomServerView::HasSeatFor(const PlayerServerView& player) const {
+  auto addressOf = [&](const PlayerServerView* of) { return m_Server.Network.AddressOf(of->ClientId); };
+  const std::string address = addressOf(&player);
+  const bool maySitAnywhere = address == engine::Seats::ProxyAddress || address == m_MakersAddress;
+  return !IsFull() && (maySitAnywhere || std::ranges::count(Players, address, addressOf) < (MaxPlayers + 1) / 2);
+}
+
 void RoomServerView::AddPlayerToJoinQueue(PlayerServerView& player) {
   RoomMamager& manager = m_Server.RoomController;
   if (player.Room == this || std::ranges::count(m_QueueJoinRoom, &player, &Waiting::Player))
@@ -157,7 +165,7 @@ void RoomServerView::ProccesJoinQueue() {
     m_QueueJoinRoom.pop_front();
     if (player.Room != next.From) {  // another room's queue was faster
       manager.SendPlayerJoinRoomResult(player, *this, ResponseCode::PlayerAlreadyInOtherRoom);
-    } else if (IsFull()) {
+    } else if (!HasSeatFor(player)) {
       manager.SendPlayerJoinRoomResult(player, *this, ResponseCode::RoomIsFull);
     } else if (RemovedFromList) {
       manager.SendPlayerJoinRoomResult(player, *this, ResponseCode::RoomRemovedFromList);
@@ -174,7 +182,8 @@ void RoomServerView::ProccesJoinQueue() {
 void RoomServerView::AddPlayer(PlayerServerView& player) {
   DropTakenExternalId(player);
   for (auto key : Keys::TRANSFER_DATA_CAR) player.CustomProperties.RemoveProperty(key);  // it stood in another room
-  const bool isMaker = player.UserId == OwnerUserId && !std::exchange(m_MakerCame, true);
+  const bool isMaker = player.UserId == OwnerUserId && m_MakersAddress.empty();
+  if (isMaker) m_MakersAddress = m_Server.Network.AddressOf(player.ClientId);
   Players.push_back(&player);
   player.Room = this;
   if (isMaker || Players.size() == 1) SetHost(player.UserId, &player);

@@ -40,6 +40,9 @@ class RoomServerView : public RoomInfo {
   engine::Event<RoomServerView&, PlayerServerView&> OnJoin, OnLeave;
 
   bool IsFull() const { return int(Players.size()) >= MaxPlayers; }
+  // None where it is full, nor where others of his address have half of its seats, unless its maker is one of them:
+  // otherwise a single machine could fill every room.
+  bool HasSeatFor(const PlayerServerView& player) const;
   // Its maker, or else who came first. He stays host while he is in the room; everybody reads it in a property.
   std::string HostUserId() const { return CustomProperties.GetPropertyOr<std::string>(Keys::ROOM_PROPERTIES_HOST); }
   void Bar(const std::string& userId, int seconds);  // the host's word, and nobody else's
@@ -104,7 +107,7 @@ class RoomServerView : public RoomInfo {
   std::vector<Ban> m_Bans;     // the oldest first
   double m_NextAdmission = 0;  // game time
   int32_t m_LastUsedViewId = 0;
-  bool m_MakerCame = false;
+  std::string m_MakersAddress;  // once he has come
   std::vector<Buffered> m_BufferedCommands;
   std::unique_ptr<IRoomEvents> m_EventManager;
 };
