@@ -1,6 +1,7 @@
 #pragma once
-// For what only a mistake of our own can break. The daily build stops there and says what was wrong and who called;
-// players' builds don't ask. What comes from outside is checked where it enters, never with these.
+// For what only a mistake of our own can break. The preset `dev` (./test, tools/play) stops there and says what was
+// wrong and who called; players' builds don't ask. What comes from outside is checked where it enters, never with
+// these.
 //
 //   Expect(row < m_Rows.size(), "a row that was never made");
 namespace engine {

@@ -85,9 +85,7 @@ class Input {
 
   bool ButtonHeld(int button) const { return m_Buttons[button & 7].Held; }
   bool ButtonPressed(int button) const { return m_Buttons[button & 7].Pressed; }
-  bool ButtonReleased(int button) const { return m_Buttons[button & 7].Released; }
   Vec2 Pointer() const { return m_Pointer; }
-  Vec2 PointerDelta() const { return m_PointerDelta; }
   float Wheel() const { return m_Wheel; }
 
   const std::vector<engine::Touch>& Touches() const { return m_Touches; }

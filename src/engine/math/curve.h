@@ -28,7 +28,6 @@ class Curve {
   float operator()(float time) const;
   bool Empty() const { return m_Keys.empty(); }
   const std::vector<Key>& Keys() const { return m_Keys; }
-  float FirstTime() const { return m_Keys.empty() ? 0 : m_Keys.front().Time; }
   float LastTime() const { return m_Keys.empty() ? 0 : m_Keys.back().Time; }
   friend bool operator==(const Curve& a, const Curve& b) { return a.m_Keys == b.m_Keys; }
 

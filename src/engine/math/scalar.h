@@ -46,7 +46,6 @@ inline bool Approximately(float a, float b) {
 // Halves go to the even neighbour.
 inline int RoundToInt(float value) { return int(std::nearbyint(value)); }
 inline int FloorToInt(float value) { return int(std::floor(value)); }
-inline int CeilToInt(float value) { return int(std::ceil(value)); }
 
 // Follows a target like a critically damped spring that takes about `time` seconds. A step of 0 changes nothing.
 float SmoothDamp(float value, float target, float& velocity, float time, float deltaTime, float maxSpeed = INFINITY);

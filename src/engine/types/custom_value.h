@@ -1,5 +1,5 @@
 #pragma once
-// What most types with a CustomValue need: copied and compared as usual, with functions of their own to read and write.
+// What most types with a CustomValue need: copying by =, comparing by == (else by place), and their own Read and Write.
 #include "engine/types/document.h"
 
 namespace engine {

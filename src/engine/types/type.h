@@ -93,7 +93,7 @@ struct Field {
   std::string ShortName;  // as saved documents write it
   uint32_t Offset;
   const ValueType* Value;
-  bool Optional = false;  // a part that a template may lack
+  bool Optional = false;  // a reference that may stay empty
   bool ByName = false;    // saved documents hold the names of its enumeration
 };
 

@@ -59,12 +59,6 @@ void Plate::SetFill(Tint fill) {
   m_Fill = fill;
   Repaint();
 }
-void Plate::SetAmount(float amount) {
-  amount = Clamp01(amount);
-  if (amount == m_Amount) return;
-  m_Amount = amount;
-  Repaint();
-}
 void Plate::Set(State state, bool on) {
   uint8_t states = on ? m_States | state : m_States & ~state;
   if (states == m_States) return;

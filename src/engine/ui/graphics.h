@@ -58,7 +58,6 @@ class Plate : public Graphic {
   void SetFace(std::string_view name);
   void SetFill(Tint fill);  // instead of the face's
   float Amount() const { return m_Amount; }
-  void SetAmount(float amount);  // how far it is filled from the left, 0 to 1
 
   enum State : uint8_t { Hovered = 1, Pressed = 2, Disabled = 4, Selected = 8, Focused = 16 };
   void Set(State state, bool on);
@@ -96,7 +95,6 @@ class Image : public Graphic {
   void Show(std::string_view name);  // "" shows nothing; an unknown name is logged
   void ShowCovering(Picture picture) { m_Fit = ui::Fit::Cover, Show(picture); }
   void SetFill(float amount);
-  float FillAmount() const { return m_Amount; }
   void SetSolid(bool solid) { m_Solid = solid; }
 
  private:
