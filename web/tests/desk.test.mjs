@@ -14,8 +14,10 @@ pageTest("at a desk: a drive by keys, with sound, a locked pointer and a window 
   await tab.car();
 
   await tab.play(MARKET_FIELD);
+  await tab.page.setViewportSize({ width: 500, height: 600 }); // no reason to stop at a desk
   await keyboard.down("KeyW");
   await until("the car drives east", async () => (await tab.car()).x > 140);
+  await tab.page.setViewportSize(DESK.viewport);
   await until("the engine is heard", async () => (await tab.loudness()) > 0.02);
   await keyboard.down("KeyD");
   await tab.play(MARKET_FIELD);

@@ -49,6 +49,17 @@ pageTest("on a phone: the way back, a name through the page's field, an emoji, a
   await tab.play(MARKET_FIELD);
   await tab.fingerDown("gas");
   await until("the car drives east", async () => (await tab.car()).x > 135);
+  await tab.page.setViewportSize({ width: 360, height: 780 });
+  await until("the car stands while the page asks for the phone to be turned", async () => (await tab.car()).speed < 1);
+  await tab.fingersUp();
+  await tab.page.locator("#turn").tap(); // he won't
+  await tab.fingerDown("gas");
+  await until("the car drives on", async () => (await tab.car()).speed > 5);
+  await tab.fingersUp();
+  await tab.page.setViewportSize(PHONE.viewport);
+  await tab.page.waitForFunction(() => game.width > game.height);
+  await tab.play("wait 0.1"); // the pedals lie elsewhere again
+  await tab.fingerDown("gas");
   await tab.fingerDown("left");
   await tab.play(MARKET_FIELD); // from a standstill, so it takes both fingers
   await until("the car has turned left", async () => (await tab.car()).z > 247);
