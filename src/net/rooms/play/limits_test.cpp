@@ -177,6 +177,27 @@ TEST_CASE("strangers of one address leave half of a room to others, and its make
   CHECK(play.ServerRoom()->IsFull());
 }
 
+TEST_CASE("strangers of one address who come and go all the time keep nobody else from a room") {
+  HostilePlay play;
+  play.AddInRoom("anna");
+  play.Network.From = "10.0.0.2";
+  for (int i = 0; i < 25; ++i) play.AddStranger();
+  for (auto& he : play.Strangers) he->Send(he->JoinLobby());
+  auto comeAndGo = [&](int times) {
+    for (; times > 0; --times) {
+      for (auto& he : play.Strangers) he->Send(Batch({he->InRoom(OpCode::RoomLeave).Build(), he->Join()}));
+      play.Run(0.1);
+    }
+  };
+  comeAndGo(5);
+  play.Network.From = "10.0.0.3";
+  Player& ben = play.AddInLobby("ben");
+  comeAndGo(1);
+  ben.Net.JoinRoomAsync("room").Detach();
+  comeAndGo(10);
+  CHECK(ben.InRoom());
+}
+
 TEST_CASE("rooms that nobody plays in are few, small and soon gone, and the list always shows those with players") {
   HostilePlay play;
   play.AddInRoom("anna");

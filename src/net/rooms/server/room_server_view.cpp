@@ -129,8 +129,12 @@ void RoomServerView::RenameScores(const PlayerServerView& player) {
 bool RoomServerView::HasSeatFor(const PlayerServerView& player) const {
   auto addressOf = [&](const PlayerServerView* of) { return m_Server.Network.AddressOf(of->ClientId); };
   const std::string address = addressOf(&player);
-  const bool maySitAnywhere = address == engine::Seats::ProxyAddress || address == m_MakersAddress;
-  return !IsFull() && (maySitAnywhere || std::ranges::count(Players, address, addressOf) < (MaxPlayers + 1) / 2);
+  if (IsFull() || address == engine::Seats::ProxyAddress || address == m_MakersAddress) return !IsFull();
+  // Those who wait count too, or a few who come and go could keep all others waiting.
+  const auto waiting = std::ranges::count_if(m_QueueJoinRoom, [&](const Waiting& other) {
+    return other.Player != &player && addressOf(other.Player) == address;
+  });
+  return std::ranges::count(Players, address, addressOf) + waiting < (MaxPlayers + 1) / 2;
 }
 
 void RoomServerView::AddPlayerToJoinQueue(PlayerServerView& player) {
