@@ -73,9 +73,13 @@ export class Clips {
   }
 
   async make(id, plan) {
-    const { channels, rate, memory = 0, fault = "" } = await (plan.length > SHORTEST_SONG ? this.#songs : this.#effects).make(id, plan);
+    let { channels, rate, memory = 0, fault = "" } = await (plan.length > SHORTEST_SONG ? this.#songs : this.#effects).make(id, plan);
     this.workerMemory = Math.max(this.workerMemory, memory);
-    if (!fault) this.#buffers.set(id, await toBuffer(channels, rate));
+    try {
+      if (!fault) this.#buffers.set(id, await toBuffer(channels, rate));
+    } catch (error) { // the browser has no memory for it, and other songs wait for this answer
+      fault = `the browser refuses it: ${error.message}`;
+    }
     this.#program.call("ClipMade", id, fault);
   }
 
