@@ -560,11 +560,13 @@ TEST_CASE("whatever the chat sends, the game goes on, and keeps no more of it th
   for (int i = 0; i < 8000; ++i) rows += "{},";
   socket.HandleMessage(R"({"type":"GET_FRIENDS","content":[)" + rows + "]}");
   CHECK(ChatClient::GetModule<FriendsModule>().Friends().size() == 300);
+  socket.HandleMessage(R"({"type":"GET_FRIENDS","content":[{"extId":"0"}]})");
   for (int i = 0; i < 300; ++i)
     socket.HandleMessage(
         fmt::format(R"({{"type":"MSG_PRIVATE","from":"{0}","sendTime":{0},"content":{{"text":"{1}"}}}})", i,
                     std::string(i == 299 ? 100000 : 1, 'x')));
-  CHECK(world.Module().GetHistory(ChatRoom::Private("0", "")).empty());
+  CHECK(world.Module().GetHistory(ChatRoom::Private("0", "")).size() == 1);  // a friend's
+  CHECK(world.Module().GetHistory(ChatRoom::Private("1", "")).empty());
   CHECK(Text(world.Module().GetHistory(ChatRoom::Private("299", "")).at(0)).Text.size() == 500);
 }
 

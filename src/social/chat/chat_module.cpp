@@ -290,13 +290,16 @@ void ChatModule::HandleMessage(const Message& message) {
   Append(ChatEntry::WrapMessage(message, std::move(content)));
 }
 
-// Anybody may begin one, and all of them are saved with each message.
+// Anybody may begin one, and all of them are saved with each message. Those with friends go last, or a crowd of
+// strangers could have them forgotten.
 static void ForgetOldestConversation(ChatHistoryMap& histories) {
   constexpr int mostConversations = 200;
   auto isPrivate = [](auto& history) { return history.first.Type == ChatType::PRIVATE; };
   if (std::ranges::count_if(histories, isPrivate) < mostConversations) return;
+  const auto* friends = ChatClient::TryGetModule<FriendsModule>();
   histories.erase(std::ranges::min_element(histories, {}, [&](auto& history) {
-    return std::pair(!isPrivate(history), history.second.empty() ? 0 : history.second.back().SendTime);
+    return std::tuple(!isPrivate(history), friends && friends->IsFriend(history.first.ID),
+                      history.second.empty() ? 0 : history.second.back().SendTime);
   }));
 }
 
