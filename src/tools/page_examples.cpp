@@ -1,17 +1,24 @@
 #include "tools/page_examples.h"
 
+#include "economy/universal_reward.h"
+#include "engine/audio/audio.h"
 #include "engine/platform/files.h"
+#include "engine/render/renderer.h"
 #include "engine/scene/content.h"
 #include "engine/scene/wiring.h"
+#include "engine/text/localization.h"
 #include "engine/ui/compound_widgets.h"
 #include "engine/ui/scroll.h"
 #include "engine/ui/widgets.h"
 #include "foundation/ui/base_panel.h"
+#include "net/rooms/server/server_manager.h"
+#include "net/wire/binary_serializer.h"
 #include "testing/page_example.h"
 
+#pragma clang diagnostic ignored "-Wunused"  // most examples only have to compile
 using namespace engine;
 
-// The classes that the pages make up.
+// What the pages make up, around the code that they show. src/CMakeLists.txt takes that out of them.
 namespace {
 
 class Lamp : public Component {
@@ -28,29 +35,72 @@ class Gate : public Component {
 };
 DESCRIBE(Gate) { FIELDS(m_OnEnter); }
 
-class CrewPanel : public Drav::UI::BasePanel {
-  CLASS(CrewPanel, BasePanel)
- public:
-  void Leave() {}
-
- private:
-  Ref<ui::Text> m_Name, m_Members;
-  Ref<ui::List> m_People;
+struct Person {
+  std::string Name;
+  int Points = 0;
 };
-DESCRIBE(CrewPanel) {
-  FIELDS(m_Name, m_Members, m_People);
-  METHOD(Leave);
-}
-
+struct Crew {
+  std::string Name;
+  std::vector<Person> People;
+  int Room = 0;
+};
 class CrewMember : public Component {
   CLASS(CrewMember, Component)
+ public:
+  void Show(const Person& person) {
+    m_Player->Show(person.Name, "");
+    m_Points->ShowPlain(std::to_string(person.Points));
+  }
+
  private:
   Ref<ui::NamePlate> m_Player;
   Ref<ui::Text> m_Points;
 };
 DESCRIBE(CrewMember) { FIELDS(m_Player, m_Points); }
 
+#include <pages/panel.h>
+void CrewPanel::Leave() {}
+
+void LookOfItsOwn(MeshRenderer& renderer) {
+#include <pages/recipes.h>
+}
+void GiveReward(const Kelto::RewardSystem::Reward& reward) {
+  using namespace Drav;
+#include <pages/shop.h>
+}
+void PlayHorn(SceneObject& object) {
+#include <pages/sounds.h>
+}
+class Panel : public Component {
+  CLASS(Panel, Component)
+ public:
+  void Refresh() {}
+  void ShowTexts() {
+#include <pages/texts.h>
+  }
+};
+
 }  // namespace
+
+namespace Drav::Multiplayer {
+namespace Common {
+struct Honk {
+  std::string Sound;
+  float Length = 0;
+};
+}  // namespace Common
+namespace Server {
+namespace {
+using Common::Honk;
+using Nox::Serialization::RecordConverter;
+struct ServerNetworkPeer {
+  static EncodedCommand RoomEventHonk(const Common::Honk& honk) { return {}; }
+};
+#include <pages/command.h>
+void Register() { Nox::Serialization::BinarySerializer::Register<HonkConverter>(255); }
+}  // namespace
+}  // namespace Server
+}  // namespace Drav::Multiplayer
 
 std::vector<ContentFile> ReadPageExamples() {
   std::vector<ContentFile> examples;
