@@ -42,7 +42,8 @@ class Stream {
   void ClearDeadline();
   bool TimedOut() const { return m_State->TimedOut; }
   void Close();
-  void PutBack(std::string_view bytes);  // they are read first
+  void SetMost(size_t bytes) { m_State->Most = bytes; }  // that reading may ask for from now on; then it fails
+  void PutBack(std::string_view bytes);                  // they are read first
 
   void Handshake(asio::ssl::context& context, bool server, PlainHandler done);
   SSL* Secure(asio::ssl::context& context);  // makes the TLS layer; Handshake then starts it
@@ -86,6 +87,7 @@ class Stream {
     std::optional<Clock::time_point> Deadline;
     Timer Watch;
     bool Watched = false, TimedOut = false;
+    size_t Most = SIZE_MAX;
     std::string PutBack;
     explicit State(Socket socket) : Tcp(std::move(socket)), Watch(Tcp.get_executor()) {}
   };
@@ -96,6 +98,10 @@ class Stream {
 
   std::shared_ptr<State> m_State;
 };
+
+// Beast limits the header and the body of a message, but not the line before a chunk, nor the fields behind the last
+// one: without an end they fill the buffer that the message is read through. So that has this limit.
+constexpr size_t LongestLine = 16 * 1024;
 
 // Opens a listening socket; throws with a text that names the port.
 Acceptor OpenAcceptor(asio::io_context& context, uint16_t port, bool loopbackOnly);

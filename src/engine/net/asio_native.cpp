@@ -53,6 +53,10 @@ void Stream::Handshake(asio::ssl::context& context, bool server, PlainHandler do
 void Stream::PutBack(std::string_view bytes) { m_State->PutBack = bytes; }
 
 void Stream::Read(asio::mutable_buffer buffer, DoneHandler done) {
+  if (buffer.size() > m_State->Most)
+    return asio::post(get_executor(),
+                      [done = std::move(done)]() mutable { std::move(done)(asio::error::message_size, 0); });
+  m_State->Most -= buffer.size();
   if (!m_State->PutBack.empty()) {
     size_t size = asio::buffer_copy(buffer, asio::buffer(m_State->PutBack));
     m_State->PutBack.erase(0, size);

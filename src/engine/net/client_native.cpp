@@ -24,6 +24,7 @@ namespace websocket = boost::beast::websocket;
 
 using namespace ClientLimits;
 constexpr int IdleSeconds = 30;
+constexpr size_t MaxGreeting = 256 * 1024;  // perhaps a proxy refuses with a whole page
 
 std::string& AuthorityFile() {
   static std::string file;
@@ -178,7 +179,7 @@ class Request : public std::enable_shared_from_this<Request> {
   Done m_Done;
   http::request<http::string_body> m_Request;
   http::response_parser<http::string_body> m_Parser;
-  boost::beast::flat_buffer m_Buffer;
+  boost::beast::flat_buffer m_Buffer{LongestLine};
   std::string m_WriteError;
   HttpAnswer m_Answer;
 };
@@ -219,6 +220,7 @@ class SocketChannel final : public Channel, public std::enable_shared_from_this<
         websocket::stream_base::timeout{std::chrono::seconds(ConnectSeconds), std::chrono::seconds(IdleSeconds), true});
     m_Socket.read_message_max(MaxAnswer);
     m_Socket.auto_fragment(false);
+    m_Stream.SetMost(MaxGreeting);  // Beast's own buffer for it has no limit
     m_Socket.async_handshake(m_Answer, url.Authority(), url.Target, [self = shared_from_this()](ErrorCode error) {
       if (self->m_Ended) return;
       if (error) {
@@ -226,6 +228,7 @@ class SocketChannel final : public Channel, public std::enable_shared_from_this<
         return self->End(
             1006, "no websocket: " + error.message() + (status >= 300 ? ", status " + std::to_string(status) : ""));
       }
+      self->m_Stream.SetMost(SIZE_MAX);
       self->m_Open = true;
       self->m_Sink->Opened();
       self->Read();

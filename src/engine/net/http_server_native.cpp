@@ -143,7 +143,7 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
       return Answer(std::move(*reply), m_Parser->is_done());
     const size_t size = m_Parser->is_done() ? 0 : m_Parser->content_length().value_or(m_Server.Options.MaxBody);
     m_Memory = MemoryFor(size);
-    m_Buffer.reserve(std::min<size_t>(size, 16 * 1024));  // else it is read in pieces of 512 bytes
+    m_Buffer.reserve(std::min(size, LongestLine));  // else it is read in pieces of 512 bytes
     m_Stream.SetDeadline(m_Server.Options.RequestSeconds);
     if (!boost::beast::iequals(request[http::field::expect], "100-continue")) return ReadBody();
     static constexpr std::string_view goOn = "HTTP/1.1 100 Continue\r\n\r\n";
@@ -333,7 +333,7 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
   std::optional<std::list<HttpSession*>::iterator> m_AmongWaiting;
   HttpServer::Impl& m_Server;
   std::string m_Remote, m_Address;  // the latter behind the proxy
-  boost::beast::flat_buffer m_Buffer;
+  boost::beast::flat_buffer m_Buffer{LongestLine};
   std::optional<http::request_parser<http::string_body>> m_Parser;
   std::string m_AnswerHead, m_AnswerBody;
   HttpHead m_Head;

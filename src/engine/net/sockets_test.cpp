@@ -87,6 +87,37 @@ struct RawClient {
   }
 };
 
+// A server that says one thing to one client.
+class RawServer {
+ public:
+  explicit RawServer(std::string words) {
+    sockaddr_in own{};
+    own.sin_family = AF_INET;
+    own.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    socklen_t size = sizeof own;
+    REQUIRE(bind(m_Listener, reinterpret_cast<sockaddr*>(&own), size) == 0);
+    REQUIRE(listen(m_Listener, 1) == 0);
+    getsockname(m_Listener, reinterpret_cast<sockaddr*>(&own), &size);
+    Port = ntohs(own.sin_port);
+    m_Thread = std::thread([this, words = std::move(words)] {
+      const int peer = accept(m_Listener, nullptr, nullptr);
+      send(peer, words.data(), words.size(), MSG_NOSIGNAL);
+      for (char part[4096]; recv(peer, part, sizeof part, 0) > 0;) continue;
+      close(peer);
+    });
+  }
+  ~RawServer() {
+    shutdown(m_Listener, SHUT_RDWR);
+    m_Thread.join();
+    close(m_Listener);
+  }
+  uint16_t Port = 0;
+
+ private:
+  int m_Listener = socket(AF_INET, SOCK_STREAM, 0);
+  std::thread m_Thread;
+};
+
 struct TestServer {
   std::string Error;
   uint16_t Port = 0;
@@ -274,6 +305,40 @@ TEST_CASE("clients that misbehave don't disturb the others") {
   slowId = 0;
   REQUIRE(FramesUntil([&] { return slowId != 0; }, step));
   CHECK(SecondsOf([&] { server.Server.reset(); }) < 1.3);
+}
+
+TEST_CASE("a line without end is hung up on, by servers and by the game, and a long body in chunks arrives") {
+  const std::string head = "Transfer-Encoding: chunked\r\n\r\n", endless(900000, 'a');
+  TestServer rooms({});
+  std::string error;
+  auto service = HttpServer::Start(
+      {.LoopbackOnly = true}, [](const HttpHead&) { return std::nullopt; },
+      [](const HttpHead&, std::string body) { return HttpReply{200, std::to_string(body.size())}; }, error);
+  REQUIRE((rooms.Server && service));
+  for (const std::string line : {"5;a=", "0\r\na: "}) {
+    CAPTURE(line);
+    for (const uint16_t port : {rooms.Port, service->Port()}) {
+      RawClient client(port);
+      client.Send("POST / HTTP/1.1\r\n" + head + line + endless);
+      CHECK(FramesUntil([&] { return client.IsHungUpOn(); }));
+    }
+    for (const char* scheme : {"http", "ws"}) {
+      CAPTURE(scheme);
+      RawServer visited("HTTP/1.1 200 OK\r\n" + head + line + endless);
+      const std::string address = fmt::format("{}://localhost:{}/", scheme, visited.Port);
+      std::string reason;
+      std::optional<WebSocket> socket;
+      auto fetch = [&]() -> Task<void> { reason = (co_await Fetch({.Url = address})).Error; };
+      if (address.starts_with("http"))
+        fetch().Detach();
+      else
+        socket.emplace(address).OnError.Add([&](const std::string& why) { reason = why; });
+      CHECK(FramesUntil([&] { return !reason.empty(); }));
+    }
+  }
+  RawClient honest(service->Port());
+  honest.Send("POST / HTTP/1.1\r\nConnection: close\r\n" + head + "dbba0\r\n" + endless + "\r\n0\r\n\r\n");
+  CHECK(honest.Read().ends_with("900000"));
 }
 
 TEST_CASE("no address takes every connection, and the silent give way") {

@@ -229,7 +229,7 @@ class Session : public std::enable_shared_from_this<Session> {
   Inbox& m_Inbox;
   const ListenOptions& m_Options;
   std::atomic<size_t>& m_Count;
-  boost::beast::flat_buffer m_Read;
+  boost::beast::flat_buffer m_Read{m_Options.MaxFrame + LongestLine};
   http::request<http::empty_body> m_Request;
   std::deque<Packet> m_Queue;
   std::vector<asio::const_buffer> m_Buffers;  // what is being written
