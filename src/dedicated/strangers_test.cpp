@@ -794,10 +794,14 @@ TEST_CASE("forty players of one address silence nobody, whether they are new or 
     for (int i = 0; i < lines; ++i, std::this_thread::sleep_for(250ms)) player.Say("MSG", R"({"text":"hello"})");
     flood = {};
     friendly.WriteFrame(true, R"({"type":"PING_PONG","requestId":"the end"})");
-    int heard = 0;
-    for (std::string frame; friendly.IsOpen && frame.find("the end") == std::string::npos; frame = friendly.ReadFrame())
+    int heard = 0, spam = 0;
+    for (std::string frame; friendly.IsOpen && frame.find("the end") == std::string::npos;
+         frame = friendly.ReadFrame()) {
       heard += frame.find("hello") != std::string::npos;
+      spam += frame.find("spam") != std::string::npos;
+    }
     CHECK(heard == lines);
+    if (!areKnown) CHECK(spam < 35);
     strangers.clear();
   }
 }

@@ -36,8 +36,9 @@ struct ShareOfAddress {
   Allowance Ranking{1000, 1.0 / 60};  // the first score of a player in a tournament
   Allowance Changing{200, 2};         // attributes, of which all his friends and mates are told
   Allowance Coming{1000, 0.2};        // for the first time, to stay
+  Allowance Greeting{20, 0.25};       // lines to everybody on the first day, as nobody can ignore who always comes anew
   bool IsFull(double now) {           // and so as good as a new one
-    return std::ranges::all_of(std::array{&Writing, &Reporting, &Founding, &Ranking, &Changing, &Coming},
+    return std::ranges::all_of(std::array{&Writing, &Reporting, &Founding, &Ranking, &Changing, &Coming, &Greeting},
                                [now](Allowance* store) { return store->Left(now) >= store->Most(); });
   }
 };

@@ -208,6 +208,30 @@ TEST_CASE("a new name reaches whoever has the old one in a list") {
   CHECK(engine::WriteJson(ann.Last(CLAN_LIST)).find("Boss") != std::string::npos);
 }
 
+TEST_CASE("who always comes anew says little to everybody, and two newcomers of a household miss nothing") {
+  Chat chat;
+  const JsonValue line = Content({{"text", "Hello!"}});
+  auto arrive = [&](const char* address) -> Player& {
+    Player& player = chat.Connect("", address);
+    chat.Ask(player, CONNECT_TO_ROOM, Chat::RoomOf(GlobalRoomId));
+    return player;
+  };
+  Player &ann = arrive("10.8.8.8"), &ben = arrive("10.8.8.8");
+  int heard = 0;
+  std::string refusal;
+  for (int second = 0; second < 300; ++second, chat.Step(1)) {
+    Player& stranger = arrive("10.9.9.9");
+    const std::string answer = chat.Ask(stranger, MSG, line, GlobalRoomId);
+    heard += answer.empty();
+    if (!answer.empty()) refusal = answer;
+    chat.HangUp(stranger);
+    if (second % 10 == 0)
+      for (Player* player : {&ann, &ben}) CHECK(chat.Ask(*player, MSG, line, GlobalRoomId) == "");
+  }
+  CHECK(heard < 100);
+  CHECK(refusal == "NEWCOMERS_FLOOD");
+}
+
 TEST_CASE("who is ignored can't write to a player by asking for friendship or for a place in his gang") {
   Chat chat;
   Player &ann = chat.Connect(), &eve = chat.Connect(), &ben = chat.Connect();

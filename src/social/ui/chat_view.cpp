@@ -21,6 +21,7 @@ std::string FailureText(const std::exception& error) {
       // the server's words for its refusals
       {"OBSCENT", "chat_system_obscent"},
       {"FLOOD", "chat_system_flood"},
+      {"NEWCOMERS_FLOOD", "chat_newcomers_flood"},
       {"REPORT_LIMIT", "chat_report_later"},
       {"TOO_MANY_FRIENDS", "chat_too_many_friends"},
       {"USER_AWAY", "chat_friend_away"},
