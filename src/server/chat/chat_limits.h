@@ -24,6 +24,7 @@ constexpr size_t FrameCost = 300, StoreCost = 2 * KB, ReceiverCost = 8;
 // Up to a share in a step he is served at once; the rest takes turns with that of all others.
 constexpr size_t ShareOfStep = 8 * KB, TurnsOfStep = 256 * KB, MaxWaiting = 64 * KB, ListsOfStep = 1024 * KB;
 constexpr Allowance TellingBystanders{256 * KB, 2048 * KB};  // all of them, of gangs that aren't theirs
+constexpr double TellingBystandersAgain = 60;                // seconds, as each time they get the whole list
 
 // Lines: that a player writes, and that reach one room or one player from all writers together.
 constexpr size_t MaxAnswers = 20;  // that a player may ask for again; he writes no more before his line is given up

@@ -126,7 +126,7 @@ class ChatServer : public engine::Living {
   User* FindByLogin(std::string_view login);
   User* FindByExtId(const std::string& extId) const;
   void UserChanged(User& user);  // his name or his attributes
-  void TellFriends(const User& user);
+  void TellFriends(const User& user, uint8_t lists = Friends);
   void SendPeople(const Session& session, uint8_t lists);
   std::string PeopleText(const std::vector<std::string>& extIds) const;
   Reply CheckName(User& user, const std::string& name, bool rename);
@@ -219,7 +219,7 @@ class ChatServer : public engine::Living {
 
   Drav::BanList m_Banned{m_Options.DataFolder};
   std::mutex m_Mutex;  // for all that follows: a step and the service's workers take turns
-  double m_Now = 0, m_NextCleaning = 0, m_NextForgetting = 0, m_NextCount = 0;
+  double m_Now = 0, m_NextCleaning = 0, m_NextForgetting = 0, m_NextCount = 0, m_NextTelling = 0;
   size_t m_MostSessions = 0;  // since the last count
   Drav::SettledDate m_Date{Limits::DateLasts};
   int64_t m_Today = 0;  // by that date, in days since 1970

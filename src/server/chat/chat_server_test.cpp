@@ -205,7 +205,34 @@ TEST_CASE("a new name reaches whoever has the old one in a list") {
   CHECK(asked.Last(GET_FRIENDS_REQUEST).Items().at(0)["fromName"].AsString() == "Annie");
   CHECK(asker.Last(GET_SEND_FRIENDS_REQUEST).Items().at(0)["toName"].AsString() == "Annie");
   CHECK(engine::WriteJson(owner.Last(CLAN_ADMIN_REQUEST_LIST)).find("Annie") != std::string::npos);
+  chat.Step(Limits::TellingBystandersAgain);
   CHECK(engine::WriteJson(ann.Last(CLAN_LIST)).find("Boss") != std::string::npos);
+}
+
+TEST_CASE("a gang that changes each second sends the others its list once a minute, and its last change, too") {
+  Chat chat;
+  Player &ann = chat.Connect(), &ben = chat.Connect(), &friendly = chat.Connect(), &eve = chat.Connect();
+  chat.Ask(ben, SEND_FRIENDS_REQUEST, {}, friendly.ExtId);
+  chat.Ask(friendly, SEND_FRIENDS_REQUEST, {}, ben.ExtId);
+  chat.Ask(eve, CLAN_CREATE, Chat::GangOf("Rail"));
+  auto descriptionFor = [](const Player& who) { return who.Last(CLAN_LIST).Items().at(0)["description"].AsString(); };
+  ann.Frames.clear();
+  std::string description;
+  for (int second = 0; second < 100; ++second) {
+    description = fmt::format("We have driven for {} s.", second);
+    REQUIRE(chat.Ask(eve, CLAN_ADMIN_UPDATE_DESCRIPTION, Content({{"clanDesc", description}})) == "");
+    CHECK(descriptionFor(eve) == description);
+    chat.Step(1);
+  }
+  auto isList = [](const engine::Packet& frame) {
+    return Player::TextOf(frame).find("CLAN_LIST") != std::string::npos;
+  };
+  CHECK(std::ranges::count_if(ann.Frames, isList) <= 2);
+  chat.Step(Limits::TellingBystandersAgain);
+  CHECK(descriptionFor(ann) == description);
+
+  chat.Ask(ben, CLAN_CREATE, Chat::GangOf("Road"));
+  for (const Player* who : {&ben, &friendly}) CHECK(who->Last(CLAN_LIST).Size() == 2);  // who may be waiting for it
 }
 
 TEST_CASE("who always comes anew says little to everybody, and two newcomers of a household miss nothing") {

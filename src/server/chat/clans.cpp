@@ -176,10 +176,14 @@ void ChatServer::SendGangRequests(const Session& session) {
   Send(session, Frame(TypeMessage::CLAN_ADMIN_REQUEST_LIST, engine::Save(incoming, TesselChat::WireFormat)));
 }
 
-// Members hear of a change at once. All others hear of it one after another, as far as the line allows.
+// Members hear of a change at once. All others hear of it one after another, as far as the line allows, and then of
+// nothing more for a while.
 void ChatServer::TellBystanders() {
-  if (m_Bystanders.empty() && std::exchange(m_ToldNumber, m_GangsNumber) != m_GangsNumber)
+  if (m_Bystanders.empty() && m_Now >= m_NextTelling && m_ToldNumber != m_GangsNumber) {
+    m_ToldNumber = m_GangsNumber;
+    m_NextTelling = m_Now + Limits::TellingBystandersAgain;
     for (auto& [id, session] : m_Sessions) m_Bystanders.push_back(id);
+  }
   for (; !m_Bystanders.empty() && m_TellingBystanders.Left(m_Now) > 0; m_Bystanders.pop_front()) {
     Session* session = FindSession(m_Bystanders.front());
     if (!session || session->KnownGangs == m_GangsNumber || (session->DueLists & Gangs)) continue;
@@ -246,6 +250,7 @@ ChatServer::Reply ChatServer::CreateClan(User& user, const Message& request) {
   Gang& gang = m_Gangs[clan.ID];
   gang.Clan = std::move(clan);
   AddMember(gang, user, s_Owner);
+  TellFriends(user, Gangs);  // they may be waiting to join it
   return Success();
 }
 

@@ -145,9 +145,9 @@ void ChatServer::UserChanged(User& user) {
   for (const Gang* gang : user.AskedGangs) TellOwner(*gang);
 }
 
-void ChatServer::TellFriends(const User& user) {
+void ChatServer::TellFriends(const User& user, uint8_t lists) {
   for (const std::string& extId : user.Kept.FriendIds)
-    if (const User* other = FindByExtId(extId)) MakeDue(*other, Friends);
+    if (const User* other = FindByExtId(extId)) MakeDue(*other, lists);
 }
 
 std::string ChatServer::PeopleText(const std::vector<std::string>& extIds) const {
