@@ -94,6 +94,8 @@ TEST_CASE("names, gangs and messages pass the word lists, and nobody takes anoth
   CHECK(chat.Ask(ann, CLAN_CREATE, Chat::GangOf("Мудаки")) == "CLAN_NAME_INVALID");
   CHECK(chat.Ask(ann, CLAN_CREATE, Chat::GangOf("Road", "No shit.")) == "CLAN_DESC_OBSCENE");
   CHECK(chat.Ask(ann, CLAN_CREATE, Chat::GangOf("Road", "We drive.", "FUCK")) == "CLAN_TAG_OBSCENE");
+  CHECK(chat.Ask(ann, CLAN_CREATE, Chat::GangOf("Road", "We drive.", "APEX")) == "");
+  CHECK(chat.Ask(ben, CLAN_CREATE, Chat::GangOf("[APEX] Road")) == "CLAN_NAME_INVALID");  // as lists show the other
 
   for (Player* player : {&ann, &ben}) chat.Ask(*player, CONNECT_TO_ROOM, Chat::RoomOf("global"));
   for (auto [type, to] : {std::pair(MSG, std::string("global")), {MSG_PRIVATE, ben.ExtId}}) {

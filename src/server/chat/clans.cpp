@@ -17,6 +17,8 @@ Gang* ChatServer::FindGang(const std::string& id) {
   return found == m_Gangs.end() ? nullptr : &found->second;
 }
 
+std::array<std::string, 2> ShownNames(const Clan& clan) { return {clan.Name, "[" + clan.ClanTag + "] " + clan.Name}; }
+
 static const std::string& OwnerOf(const Gang& gang) {
   const std::vector<ClanMember>& members = gang.Clan.MembersExt;
   auto owner = std::ranges::find(members, s_Owner, &ClanMember::Role);
@@ -42,7 +44,7 @@ void ChatServer::GangChanged(Gang& gang, bool concernsGameServer) {
   if (gang.Clan.MembersExt.empty()) {
     while (!gang.Requests.empty()) EndRequest(gang, std::string(gang.Requests.back().From));
     Unstore(gang);
-    m_GangNames.Remove(gang.Clan.Name);
+    for (const std::string& name : ShownNames(gang.Clan)) m_GangNames.Remove(name);
     m_Gangs.erase(m_Gangs.find(gang.Clan.ID));
     return;
   }
@@ -233,9 +235,10 @@ ChatServer::Reply ChatServer::CreateClan(User& user, const Message& request) {
             .Icon = request.Content["clanIcon"].AsString(),
             .ClanTag = request.Content["clanTag"].AsString(),
             .Description = request.Content["clanDesc"].AsString()};
+  auto isTaken = [this](const std::string& name) { return m_GangNames.Holds(name); };
   const size_t length = engine::UnitCount(clan.Name);
   if (length < Limits::ShortestName || length > Limits::LongestName || !Limits::IsPlain(clan.Name, Limits::LongestId) ||
-      engine::LooksOf(clan.Name)[0].empty() || m_GangNames.Holds(clan.Name) || IsObscene(clan.Name))
+      engine::LooksOf(clan.Name)[0].empty() || std::ranges::any_of(ShownNames(clan), isTaken) || IsObscene(clan.Name))
     return Refusal("CLAN_NAME_INVALID");
   if (engine::UnitCount(clan.ClanTag) > Limits::LongestTag) return Refusal("CLAN_TAG_TOO_LONG");
   if (!Limits::IsPlain(clan.ClanTag, Limits::LongestId) || IsObscene(clan.ClanTag)) return Refusal("CLAN_TAG_OBSCENE");
@@ -246,7 +249,7 @@ ChatServer::Reply ChatServer::CreateClan(User& user, const Message& request) {
     return Refusal("OTHER");
   }
   if (!HasRoomInGangs()) return Refusal("OTHER");
-  m_GangNames.Add(clan.Name);
+  for (const std::string& name : ShownNames(clan)) m_GangNames.Add(name);
   Gang& gang = m_Gangs[clan.ID];
   gang.Clan = std::move(clan);
   AddMember(gang, user, s_Owner);

@@ -145,7 +145,7 @@ Gang* ChatServer::Adopt(GangRecord record) {
   KeepFirst(record.Requests, Limits::MaxRequestsOfGang);
   Gang& gang = m_Gangs[clan.ID];
   static_cast<GangRecord&>(gang) = std::move(record);
-  m_GangNames.Add(gang.Clan.Name);
+  for (const std::string& name : ShownNames(gang.Clan)) m_GangNames.Add(name);
   m_GangMembers += gang.Clan.MembersExt.size();
   for (const ClanMember& member : gang.Clan.MembersExt)
     if (User* user = FindByExtId(member.ExtId)) user->InGang = &gang;
