@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/ui/meaning.h"
 #include "foundation/collections.h"
 #include "platform/ads_manager.h"
 
@@ -49,6 +50,8 @@ void ShopItemGroupUI::Display(const std::vector<ShopItem*>& availableShopItems) 
   auto shows = [](ShopItem* item, auto& view) { return view && view->DisplayedShopItem() == item; };
   // Cards that stay keep the focus of keys and gamepads.
   if (std::ranges::equal(availableShopItems, m_DisplayedShopItemsUI, shows)) return UpdateAllShopItemsUI();
+  // Cards come to where others stood, also in the sections below.
+  if (!m_DisplayedShopItemsUI.empty()) Object().Parent()->GetOrAdd<engine::ui::Meaning>().Change();
   HideAllShopItemsUI();
   for (ShopItem* item : availableShopItems) CreateShopItemUI(*item);
 }

@@ -292,6 +292,32 @@ TEST_CASE("the shop's page") {
     stage.Pass(3 * 86400);
     CHECK_FALSE(stage.Card("racer_kit"));
   }
+  SUBCASE("a press on a card that has just come to its place buys nothing, and the next one counts") {
+    const char* moved = "workshop_kit";  // in place of the racer's
+    SUBCASE("in place of another") {}
+    SUBCASE("from further down, as a line above has gone") {
+      moved = "money_1500";
+      PlayerData::Crystals().Set(stage.Item("workshop_kit").Payment().CurrencyCost());
+      stage.Pass(3 * 86400);
+      stage.Item("workshop_kit").TryPurchase();
+      stage.TakeAll();
+      stage.The<ShopGratitudeUI>().Close();
+      stage.Pass(-3 * 86400);
+    }
+    const int crystals = 10000;
+    PlayerData::Crystals().Set(crystals);
+    stage.OpenAt("offers");
+    REQUIRE(stage.Card("racer_kit"));
+    stage.Now += 64 * 3600;  // to Monday
+    for (int i = 0; i < 300 && stage.Card("racer_kit"); ++i) stage.Wait(0.05f);
+    REQUIRE_FALSE(stage.Card("racer_kit"));
+    const auto& button = *stage.Seen(*stage.Card(moved), "purchaseButton")->Get<ui::Button>();
+    stage.Click(button);
+    CHECK(PlayerData::Crystals().Get() == crystals);
+    stage.Wait(0.6f);
+    stage.Click(button);
+    CHECK(PlayerData::Crystals().Get() == crystals - stage.Item(moved).Payment().CurrencyCost());
+  }
   SUBCASE("where something is missing, its part of the shop stays until something is bought") {
     NoMoneyPanel::Display(PlayerData::Crystals());
     NoMoneyPanel::Display(PlayerData::Money());
