@@ -14,6 +14,11 @@ using namespace Played;
 
 namespace {
 
+std::string Text(const std::string& file) {
+  std::ifstream stream(file);
+  return {std::istreambuf_iterator<char>(stream), {}};
+}
+
 constexpr const char* TestTwoSites = R"(
   set -e; PATH=$PATH:/usr/sbin; folder=$1
   openssl req -x509 -newkey rsa:2048 -nodes -days 2 -subj /CN=localhost -keyout $folder/key.pem -out $folder/certificate.pem
@@ -50,13 +55,24 @@ constexpr const char* StartProxy = R"(
     > $folder/nginx.conf
   exec nginx -e stderr -c $folder/nginx.conf)";
 
+// What nginx would write a line about, at different levels: a body that is too long, nobody behind it, and no TLS.
+constexpr const char* AskInVain = R"(
+import socket, ssl, sys
+def ask(words, secure=True):
+    line = socket.create_connection(("127.0.0.1", int(sys.argv[1])))
+    if secure: line = ssl._create_unverified_context().wrap_socket(line)
+    line.sendall(words)
+    return line.recv(1000)
+assert b" 413 " in ask(b"POST / HTTP/1.1\r\nHost: localhost\r\nContent-Length: 99999999\r\n\r\n")
+assert b" 502 " in ask(b"GET /service/ping HTTP/1.1\r\nHost: localhost\r\n\r\n")
+assert ask(b"\x16\3\1\0\x10\1\0\0\1" + bytes(12), False)[0] == 21
+)";
+
 class Region {
  public:
-  Region() {
+  explicit Region(bool hasServers = true) : Behind(hasServers) {
     for (int waits = 0; waits < 600 && !std::filesystem::exists(Behind.Folder.Path + "/pid"); ++waits) usleep(100000);
-    std::ifstream log(Behind.Folder.Path + "/nginx.log");
-    REQUIRE_MESSAGE(std::filesystem::exists(Behind.Folder.Path + "/pid"),
-                    std::string(std::istreambuf_iterator<char>(log), {}));
+    REQUIRE_MESSAGE(std::filesystem::exists(Behind.Folder.Path + "/pid"), Text(Behind.Folder.Path + "/nginx.log"));
   }
   Servers Behind;
   const int Port = FreePorts(1);
@@ -100,8 +116,7 @@ TEST_CASE("two communities stand behind one nginx, and systemd can start their s
   const std::string log = folder.Path + "/log", bin = std::filesystem::read_symlink("/proc/self/exe").parent_path();
   auto succeeds = [&](const char* script, const std::string& argument) {
     const bool isDone = Process("/bin/sh", {"-c", script, "sh", folder.Path, argument}, log).Wait(120) == 0;
-    std::ifstream said(log);
-    CHECK_MESSAGE(isDone, std::string(std::istreambuf_iterator<char>(said), {}));
+    CHECK_MESSAGE(isDone, Text(log));
   };
   succeeds(TestTwoSites, std::to_string(port));
   std::filesystem::create_directory(folder.Path + "/data");
@@ -109,6 +124,15 @@ TEST_CASE("two communities stand behind one nginx, and systemd can start their s
       << fmt::format(R"({{"local": true, "port": {}, "http-port": {}, "chat-port": {}, "chat-events-port": {}}})",
                      port + 1, port + 2, port + 3, port + 5);
   succeeds(TestUnits, bin);
+}
+
+TEST_CASE("no request makes nginx write a line, with which a single machine could fill the disk") {
+  const Region region(false);
+  const std::string log = region.Behind.Folder.Path + "/nginx.log", own = region.Behind.Folder.Path + "/asks.log";
+  const bool isAnswered =
+      Process("/usr/bin/python3", {"-c", AskInVain, std::to_string(region.Port)}, own).Wait(60) == 0;
+  CHECK_MESSAGE(isAnswered, Text(own));
+  CHECK_MESSAGE(Text(log).find("client: ") == std::string::npos, Text(log));
 }
 
 TEST_CASE("through the public address players save, chat, score and meet") {
