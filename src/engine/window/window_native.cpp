@@ -1,8 +1,11 @@
 #include "engine/window/window.h"
 
+#include <algorithm>
 #include <chrono>
 #include <cstdlib>
+#include <optional>
 #include <thread>
+#include <vector>
 
 // The header would pull in every vector instruction set otherwise.
 #define SDL_DISABLE_IMMINTRIN_H
@@ -39,11 +42,25 @@ struct Window::Handle {
   bool IsShortcut = false;  // the last key: where letters aren't Latin, it comes as text, too
   int SwapInterval = -1;
   double EvenRate = 0;  // at which the display takes pictures; 0: nobody knows
+
   ~Handle() {
     if (Context) SDL_GL_DeleteContext(Context);
     if (Window) SDL_DestroyWindow(Window);
     SDL_QuitSubSystem(SDL_INIT_VIDEO);
   }
+
+  // The lowest that is free. The display's own numbers may never begin anew.
+  int NumberOf(const SDL_TouchFingerEvent& touch) {
+    const std::optional<SDL_FingerID> known = touch.fingerId, none;
+    auto finger = std::ranges::find(m_Fingers, known);
+    if (finger == m_Fingers.end()) finger = std::ranges::find(m_Fingers, none);
+    if (finger == m_Fingers.end()) finger = m_Fingers.emplace(finger);
+    *finger = touch.type == SDL_FINGERUP ? none : known;
+    return int(finger - m_Fingers.begin());
+  }
+
+ private:
+  std::vector<std::optional<SDL_FingerID>> m_Fingers;
 };
 
 Window::~Window() {  // a display that has gone ends the program, and answers nobody any more
@@ -226,7 +243,7 @@ bool Window::Poll() {
       case SDL_FINGERMOTION:
         input.Feed(
             {.What = Kind::Touch,
-             .Button = int(event.tfinger.fingerId & 0xffff),
+             .Button = m_Handle->NumberOf(event.tfinger),
              .Phase = event.type == SDL_FINGERDOWN ? TouchPhase::Began
                       : event.type == SDL_FINGERUP ? TouchPhase::Ended
                                                    : TouchPhase::Moved,

@@ -33,6 +33,26 @@ TEST_CASE("shortcuts go by the key's place and type nothing, also on a keyboard 
   window.Close();
 }
 
+TEST_CASE("each finger keeps a low number of its own, however far the display has counted") {
+  REQUIRE(window.Open({.Mode = WindowMode::Offscreen, .Width = 64, .Height = 64}) == "");
+  const struct {
+    SDL_EventType Type;
+    SDL_FingerID Finger;
+    int Expected;
+  } touches[] = {{SDL_FINGERDOWN, 70000, 0}, {SDL_FINGERDOWN, 70001, 1},   {SDL_FINGERMOTION, 70000, 0},
+                 {SDL_FINGERUP, 70000, 0},   {SDL_FINGERMOTION, 70001, 1}, {SDL_FINGERDOWN, 70002, 0},
+                 {SDL_FINGERUP, 70001, 1},   {SDL_FINGERUP, 70002, 0}};
+  for (auto& touch : touches) {
+    SDL_Event event{.tfinger = {.type = touch.Type, .fingerId = touch.Finger}};
+    SDL_PushEvent(&event);
+    window.Poll();
+    input.BeginFrame(0.02f);
+    REQUIRE(!input.Events().empty());
+    CHECK(input.Events().back().Button == touch.Expected);
+  }
+  window.Close();
+}
+
 TEST_CASE("pictures follow each other evenly on every display, as near to 60 a second as its rate allows") {
   const struct {
     int Rate;         // of the display
