@@ -143,7 +143,6 @@ void LobbyRoomListPanel::Close() {
   BasePanel::Close();
 }
 void LobbyRoomListPanel::UpdateRoomListView(std::vector<RoomInfo> roomList) {
-  std::ranges::stable_sort(roomList, std::greater<>(), &RoomInfo::PlayerCount);
   // Those that he sees already stay where they are, or he would press another one.
   std::map<std::string, size_t> places;
   for (const auto* rooms : {&m_LastReceivedRoomList, &roomList})

@@ -122,7 +122,6 @@ Task<void> LobbyRoomManager::PlayQuickly(bool isShowAd, engine::CancelToken toke
 
   std::vector<RoomInfo> rooms = m_CachedRoomList;
   std::erase_if(rooms, [](const RoomInfo& room) { return room.PlayerCount >= room.MaxPlayers; });
-  std::ranges::stable_sort(rooms, std::greater(), &RoomInfo::PlayerCount);
   for (const RoomInfo& room : rooms) {  // one may just have filled up, or its host has removed the player
     const auto answer = co_await m_LobbyController->JoinRoomAsync(room);
     if (answer.IsOk) StatwellSender::SendEvent("room_other_join");

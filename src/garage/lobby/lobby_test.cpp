@@ -298,6 +298,17 @@ TEST_CASE("lobby") {
       REQUIRE(lobby.Until([&] { return lobby.Net.Client->InRoom(); }));
       CHECK(lobby.Net.Client->CurrentRoom->Name == "Night shift");
     }
+    SUBCASE("goes where most people are, not where one machine plays them") {
+      lobby.Town.Network.From = "10.0.0.2";
+      lobby.Open("Crowd", 9);
+      lobby.Open("Just me", 1);
+      lobby.Town.Network.From = "10.0.0.3";
+      lobby.Join("Just me", 1);
+      lobby.Enter();
+      lobby.Rooms().QuickPlay(true);
+      REQUIRE(lobby.Until([&] { return lobby.Net.Client->InRoom(); }));
+      CHECK(lobby.Net.Client->CurrentRoom->Name == "Just me");
+    }
     SUBCASE("takes him under the name that he has typed, or says why not") {
       lobby.Open("Night shift", 2);
       lobby.Enter();

@@ -224,8 +224,8 @@ TEST_CASE("rooms that nobody plays in are few, small and soon gone, and the list
   std::vector<RoomInfo> listed;
   late.Net.ClientEvents.OnLobbyUpdateRooms.Add([&](const std::vector<RoomInfo>& rooms) { listed = rooms; });
   REQUIRE(play.StepUntil([&] { return !listed.empty(); }));
-  CHECK(listed.front().Id == "room");
-  CHECK(listed.back().Id == "last");
+  CHECK(listed[0].Id == "room");
+  CHECK(listed[1].Id == "last");
   play.Run(40);
   CHECK(play.ServerRooms() == 2);
 
@@ -235,7 +235,7 @@ TEST_CASE("rooms that nobody plays in are few, small and soon gone, and the list
   lobby.AddRoom(UsualRoom("free"));
   listed = lobby.GetRoomsInfo();
   CHECK(listed.size() < 2000);
-  CHECK(listed.back().Id == "free");
+  CHECK(listed[2].Id == "free");
 }
 
 TEST_CASE("a driver whose line stands still for as long as it may meets no limit") {

@@ -32,7 +32,10 @@ class LobbyServerView {
   void MarkExpiredRooms();  // once a second; they go when the list has shown them as going
   void SendRoomList();      // to those who lack it, when its time has come
 
-  // As many as a list holds: if there are more, first those with a free place, and of these first those with players.
+  // First those where a newcomer finds a place and most people, last the full ones; as many as a list holds. The
+  // players of one address may all be one machine, so they count as one. Of rooms where that makes no difference the
+  // fullest comes first, but none that a single address has taken for itself, or everybody would get the last place of
+  // another.
   std::vector<RoomInfo> GetRoomsInfo() const;
   const EncodedCommand& RoomList();
   uint64_t RoomListNumber() const { return m_ListNumber; }

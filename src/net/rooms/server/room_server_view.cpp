@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 #include "engine/net/seats.h"
 #include "engine/text/unicode.h"
@@ -134,7 +135,20 @@ bool RoomServerView::HasSeatFor(const PlayerServerView& player) const {
   const auto waiting = std::ranges::count_if(m_QueueJoinRoom, [&](const Waiting& other) {
     return other.Player != &player && addressOf(other.Player) == address;
   });
-  return std::ranges::count(Players, address, addressOf) + waiting < (MaxPlayers + 1) / 2;
+  return std::ranges::count(Players, address, addressOf) + waiting < MostOfAddress();
+}
+
+int RoomServerView::CountAddresses() const {
+  int hidden = 0;
+  std::set<std::string> addresses;
+  for (const PlayerServerView* player : Players) {
+    std::string address = m_Server.Network.AddressOf(player->ClientId);
+    if (address == engine::Seats::ProxyAddress)
+      ++hidden;
+    else
+      addresses.insert(std::move(address));
+  }
+  return hidden + int(addresses.size());
 }
 
 void RoomServerView::AddPlayerToJoinQueue(PlayerServerView& player) {

@@ -43,7 +43,9 @@ class RoomServerView : public RoomInfo {
   // None where it is full, nor where others of his address have half of its seats, unless its maker is one of them:
   // otherwise a single machine could fill every room.
   bool HasSeatFor(const PlayerServerView& player) const;
-  // Its maker, or else who came first. He stays host while he is in the room; everybody reads it in a property.
+  int MostOfAddress() const { return (MaxPlayers + 1) / 2; }
+  int CountAddresses() const;  // of its players; those whom a proxy hides count one each
+  // Its maker while he is here, or else who came first; everybody reads it in a property.
   std::string HostUserId() const { return CustomProperties.GetPropertyOr<std::string>(Keys::ROOM_PROPERTIES_HOST); }
   void Bar(const std::string& userId, int seconds);  // the host's word, and nobody else's
   int SecondsBarred(const std::string& userId) const;
