@@ -4,8 +4,15 @@
 
 namespace Drav::Multiplayer::Common::TextProvide {
 
-enum class TextType : uint8_t { None, GameEventStarted, GameEventFinished, TemplateYouReward, NotEnoughPlayers };
-ENUM(TextType, None, GameEventStarted, GameEventFinished, TemplateYouReward, NotEnoughPlayers)
+enum class TextType : uint8_t {
+  None,
+  GameEventStarted,
+  GameEventFinished,
+  TemplateYouReward,
+  NotEnoughPlayers,
+  OneIsKeptOut
+};
+ENUM(TextType, None, GameEventStarted, GameEventFinished, TemplateYouReward, NotEnoughPlayers, OneIsKeptOut)
 
 }  // namespace Drav::Multiplayer::Common::TextProvide
 

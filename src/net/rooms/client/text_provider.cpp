@@ -7,11 +7,12 @@
 namespace Drav::Multiplayer::Client {
 
 std::string TextProvider::Provide(TextType type) {
-  static const std::map<TextType, std::string> texts = {
+  const std::map<TextType, std::string> texts = {
       {TextType::None, "None"},
       {TextType::GameEventStarted, engine::Translate("key_event_started")},
       {TextType::GameEventFinished, engine::Translate("key_event_ended")},
       {TextType::NotEnoughPlayers, engine::Translate("key_not_enough_players_to_start_event")},
+      {TextType::OneIsKeptOut, engine::Translate("rooms_one_is_kept_out")},
   };
   auto found = texts.find(type);
   if (found != texts.end()) return found->second;

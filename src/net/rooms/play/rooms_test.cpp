@@ -5,6 +5,7 @@
 #include "engine/core/log.h"
 #include "engine/core/random.h"
 #include "engine/platform/options.h"
+#include "engine/text/localization.h"
 #include "net/rooms/play/playground.h"
 #include "net/wire/binary_serializer.h"
 #include "net/wire/leaderboard_table.h"
@@ -373,6 +374,40 @@ TEST_CASE("everybody knows the same host, whoever comes and goes, and only he re
   CHECK(host() == early.UserId());
   early.Net.Disconect(DisconnectCause::UnknownClientError);
   CHECK(host() == late.UserId());
+  REQUIRE(play.Enter(maker, "room"));
+  CHECK(host() == maker.UserId());
+}
+
+TEST_CASE("who has the room of another removes a pest, but not one player after another, nor its maker") {
+  RoomPlay play;
+  REQUIRE(engine::localization.Load("content/texts").empty());
+  Player &maker = play.AddInRoom("maker"), &heir = play.AddInRoom("heir"), &rude = play.AddInRoom("rude");
+  Player &pest = play.AddInRoom("pest"), &guest = play.AddInRoom("guest");
+  string told;
+  heir.Net.ClientRoomEvents.OnNotification.Add([&](const string& text, const string&) { told = text; });
+  auto removes = [&](Player& by, const Player& whom) {
+    TestCar* hand = Spawn(play, by);
+    REQUIRE(hand);
+    told.clear();
+    hand->View().RPC("RpcKick", RPCTarget::Others, {whom.UserId()});
+    play.Step(0.2);
+    return !whom.InRoom();
+  };
+  CHECK(removes(maker, rude));
+  play.Result(maker.Net.LeaveRoomAsync());
+  CHECK(removes(heir, pest));
+  CHECK(told.empty());
+  for (const char* language : {"ru", "en"}) {
+    engine::localization.SetLanguage(language);
+    CHECK(!removes(heir, guest));
+    CHECK(told == engine::Translate("rooms_one_is_kept_out"));
+  }
+  CHECK(play.Result(pest.Net.JoinRoomAsync("room")).Code == ResponseCode::PlayerIsBarred);
+  play.Step(300);
+  removes(heir, maker);
+  CHECK(removes(heir, guest));
+  REQUIRE(play.Enter(maker, "room"));
+  CHECK(removes(maker, heir));
 }
 
 TEST_CASE("a player keeps his room until another takes him, also while he is in the workshop") {

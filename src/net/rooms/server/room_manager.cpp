@@ -163,7 +163,9 @@ void RoomMamager::CmdServerRoomLeave(ConnectionId connection, const std::string&
 
 void RoomMamager::Kick(RoomServerView& room, const std::string& byUserId, const std::string& userId) {
   if (byUserId.empty() || byUserId != room.HostUserId() || userId == byUserId || !Common::IsRoomUserId(userId)) return;
-  room.Bar(userId, m_Server.KickSeconds);
+  if (!room.Bar(userId, m_Server.KickSeconds))
+    return m_Server.Answer(room.Lobby.GetPlayerByUserId(byUserId)->ClientId,
+                           ServerNetworkPeer::CrateCmdRoomNotification(TextType::OneIsKeptOut));
   PlayerServerView* player = room.Lobby.GetPlayerByUserId(userId);
   if (!player || player->Room != &room) return;
   room.RemovePlayer(*player);

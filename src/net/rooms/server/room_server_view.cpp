@@ -200,7 +200,7 @@ void RoomServerView::ProccesJoinQueue() {
 void RoomServerView::AddPlayer(PlayerServerView& player) {
   DropTakenExternalId(player);
   for (auto key : Keys::TRANSFER_DATA_CAR) player.CustomProperties.RemoveProperty(key);  // it stood in another room
-  const bool isMaker = player.UserId == OwnerUserId && m_MakersAddress.empty();
+  const bool isMaker = player.UserId == OwnerUserId;
   if (isMaker) m_MakersAddress = m_Server.Network.AddressOf(player.ClientId);
   Players.push_back(&player);
   player.Room = this;
@@ -246,10 +246,15 @@ void RoomServerView::SetHost(const std::string& userId, const PlayerServerView* 
                                                 ServerNetworkPeer::RoomEventPropertiesChanged(CustomProperties));
 }
 
-void RoomServerView::Bar(const std::string& userId, int seconds) {
-  std::erase_if(m_Bans, [&](const Ban& ban) { return ban.UserId == userId || ban.Until <= engine::loop.Time.Real; });
+bool RoomServerView::Bar(const std::string& userId, int seconds) {
+  const double now = engine::loop.Time.Real;
+  const bool isByMaker = HostUserId() == OwnerUserId;
+  auto isInTheWay = [&](const Ban& ban) { return !ban.IsByMaker && ban.UserId != userId && ban.Until > now; };
+  if (!isByMaker && (userId == OwnerUserId || std::ranges::any_of(m_Bans, isInTheWay))) return false;
+  std::erase_if(m_Bans, [&](const Ban& ban) { return ban.UserId == userId || ban.Until <= now; });
   if (m_Bans.size() >= Limits::MaxBarred) m_Bans.erase(m_Bans.begin());
-  m_Bans.push_back({userId, engine::loop.Time.Real + seconds});
+  m_Bans.push_back({userId, now + seconds, isByMaker});
+  return true;
 }
 
 int RoomServerView::SecondsBarred(const std::string& userId) const {

@@ -47,7 +47,9 @@ class RoomServerView : public RoomInfo {
   int CountAddresses() const;  // of its players; those whom a proxy hides count one each
   // Its maker while he is here, or else who came first; everybody reads it in a property.
   std::string HostUserId() const { return CustomProperties.GetPropertyOr<std::string>(Keys::ROOM_PROPERTIES_HOST); }
-  void Bar(const std::string& userId, int seconds);  // the host's word, and nobody else's
+  // The host's word, and nobody else's. Whoever waits in a room gets it when its maker goes, so any other host keeps
+  // out one player at a time, and never its maker. False: that was one too many.
+  bool Bar(const std::string& userId, int seconds);
   int SecondsBarred(const std::string& userId) const;
   std::vector<std::string> Barred() const;
   bool ContainsPlayerById(const PlayerServerView& player) const { return player.Room == this; }
@@ -92,6 +94,7 @@ class RoomServerView : public RoomInfo {
   struct Ban {
     std::string UserId;
     double Until;  // real time
+    bool IsByMaker;
   };
   struct Buffered {
     std::string UserId, Key;
@@ -109,7 +112,7 @@ class RoomServerView : public RoomInfo {
   std::vector<Ban> m_Bans;     // the oldest first
   double m_NextAdmission = 0;  // game time
   int32_t m_LastUsedViewId = 0;
-  std::string m_MakersAddress;  // once he has come
+  std::string m_MakersAddress;  // from where he came last
   std::vector<Buffered> m_BufferedCommands;
   std::unique_ptr<IRoomEvents> m_EventManager;
 };
