@@ -80,7 +80,7 @@ void Interstitial::Show(const std::string& placement, AdCall onClose, AdCall onE
 Rewarded::Rewarded(AdsManager& manager) : FullScreenAd(manager) {
   m_Connections += XAds::Rewarded::OnShow.Add([this] { Opened(); });
 }
-bool Rewarded::IsReady() const { return XAds::Rewarded::IsReady() && IsRested(); }
+bool Rewarded::IsReady() const { return AdsManager::IsAllAdsRemoved() || (XAds::Rewarded::IsReady() && IsRested()); }
 
 void Rewarded::Show(const std::string& placement, AdCall onOpen, AdCall onClose, AdCall onRewarded, AdCall onError) {
   if (AdsManager::IsAllAdsRemoved()) {  // the reward comes without an advert

@@ -95,6 +95,13 @@ TEST_CASE("offers") {
     CHECK(stage.Seen(present, "buttonSkip"));
     stage.Wait(2);
     CHECK_FALSE(present.IsOpen());
+
+    stage.The<PrivilegeManager>().GrantPrivilegePermanent(PrivilegeType::NoAds);
+    AdsManager::Instance()->Rewarded.RestFor(60);  // there is no advert, and he needs none
+    present.OpenAsPopup();
+    stage.Push(present, "buttonGet");
+    stage.TakeAll();
+    CHECK(PlayerData::Money().Get() == money + 25000);
   }
 
   SUBCASE("a gift comes back after a while, also behind a closed window") {

@@ -96,8 +96,7 @@ void PrizePanel::UpdateTimer() {
 
 void PrizePanel::StartClaimCurrentReward() {
   auto* ads = AdsManager::Instance();
-  if (!HasAvailableRewards() || m_Data.currentIndexSlot < 0 || !ads) return;
-  if (!ads->Rewarded.IsReady() && !AdsManager::IsAllAdsRemoved()) return;  // who is rid of adverts waits for none
+  if (!HasAvailableRewards() || m_Data.currentIndexSlot < 0 || !ads || !ads->Rewarded.IsReady()) return;
   engine::Ref<PrizePanel> self = this;
   auto ended = [self] {
     if (self && self->m_CloseAfterShowedAd) self->Close();
