@@ -152,6 +152,14 @@ TEST_CASE("labels report their progress and how they ended") {
   CHECK(!ContentManager::GetLabelLoadStatus("Other"));
 }
 
+TEST_CASE("a file that content lacks is named by the class that the game seeks there") {
+  Client client;
+  auto isMissing = [] { return std::ranges::count(ContentManager::FindMissing(), "LoaderSettings") == 1; };
+  CHECK(isMissing());
+  engine::content.AddFile("loading.json", R"({ "LoaderSettings": { "LoaderSettings": null } })");
+  CHECK(!isMissing());
+}
+
 TEST_CASE("a camera sees as far as the quality level says, while it is on") {
   using GameSettings::Settings;
   Client client;

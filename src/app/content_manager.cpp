@@ -1,5 +1,7 @@
 #include "app/content_manager.h"
 
+#include <set>
+
 #include "engine/core/log.h"
 #include "engine/core/reset.h"
 #include "engine/platform/options.h"
@@ -28,6 +30,9 @@ engine::Task<bool> ContentManager::Intialize(std::function<void()> onSuccess, st
     if (onError) onError();
     co_return false;
   }
+  if (!StartInitialization)
+    for (const std::string& name : FindMissing())
+      engine::LogError("content has no {}: a file of {} is missing", name, engine::options.Text("content"));
   if (onSuccess) onSuccess();
   s_IsInitialized = true;
   Log("Initialized successfully");
@@ -85,6 +90,19 @@ std::optional<LoadStatus> ContentManager::GetLabelLoadStatus(std::string_view la
 
 engine::Task<void> ContentManager::WaitForInitialization() {
   co_await engine::Until([] { return s_IsInitialized; });
+}
+
+std::vector<std::string> ContentManager::FindMissing() {
+  // The game is whole without these: nothing uses the first three yet, and an operator may give the last one.
+  std::set<std::string_view> found{"GachaPoolConfig", "LayerSettings", "ListDialogueConfigs", "NetwotkConfig"};
+  for (const engine::Asset* asset : engine::content.FindAll<engine::Asset>())
+    for (const engine::TypeInfo* type = engine::TypeOf(typeid(*asset)); type; type = type->Base)
+      found.insert(type->Name);
+  std::vector<std::string> missing;
+  for (const engine::TypeInfo* type : engine::AllTypes())
+    if (type->Create && type->Is(engine::Asset::StaticType()) && !found.contains(type->Name))
+      missing.push_back(type->Name);
+  return missing;
 }
 
 void ContentManager::Log(const std::string& message) {

@@ -20,6 +20,7 @@ class ContentManager {
   // None: the catalogue isn't ready, or nobody asked for this label. LoadStatus::None: it is being loaded.
   static std::optional<engine::LoadStatus> GetLabelLoadStatus(std::string_view label);
   static engine::Task<void> WaitForInitialization();
+  static std::vector<std::string> FindMissing();  // classes of assets that code seeks and content has none of
   static void Log(const std::string& message);
 
   // What does the work; tests put their own in.

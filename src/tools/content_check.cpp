@@ -7,7 +7,9 @@
 #include <cstring>
 #include <ctime>
 #include <filesystem>
+#include <set>
 
+#include "app/content_manager.h"
 #include "engine/audio/clip.h"
 #include "engine/core/log.h"
 #include "engine/core/random.h"
@@ -16,6 +18,7 @@
 #include "engine/text/localization.h"
 #include "engine/ui/interface.h"
 #include "engine/ui/skeleton.h"
+#include "foundation/ui/base_panel.h"
 #include "tools/page_examples.h"
 
 using namespace engine;
@@ -48,6 +51,22 @@ size_t CountLostBones(bool tells) {
         ++lost;
       }
   return lost;
+}
+
+// What code makes or seeks by its class, and no file has.
+size_t CountMissing(const std::vector<ContentFile>& files) {
+  std::vector<std::string> missing = AssetsContent::ContentManager::FindMissing();
+  std::string all = "\"StorePanel\"";  // ready, but no scene has it yet
+  for (const ContentFile& file : files) all += file.Text;
+  for (const ContentFile& example : ReadPageExamples()) all += example.Text;
+  std::set<const TypeInfo*> bases;
+  for (const TypeInfo* type : AllTypes()) bases.insert(type->Base);
+  for (const TypeInfo* type : AllTypes())
+    if (type->Is(Drav::UI::BasePanel::StaticType()) && !bases.contains(type) &&
+        all.find('"' + type->Name + '"') == all.npos)
+      missing.push_back(type->Name);
+  for (const std::string& name : missing) std::printf("no file has a %s\n", name.c_str());
+  return missing.size();
 }
 
 // Names of members are what a typo would break: fields, templates, classes, states; and the addresses of what they
@@ -131,7 +150,7 @@ int main(int count, char** arguments) {
     for (const ContentFile& file : files) content.AddFile(file.Name, file.Text);
     for (const ContentFile& example : ReadPageExamples()) content.AddFile(example.Name, example.Text);
     content.Check();
-    faults += Report(content.Problems()) + CountLostBones(true);
+    faults += Report(content.Problems()) + CountLostBones(true) + CountMissing(files);
   }
   if (faults == 0 && typos > 0) faults += size_t(SearchTypos(files, typos));
   std::printf("%zu files, %zu faults\n", files.size(), faults);

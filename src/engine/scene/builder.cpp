@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "engine/types/missing.h"
+
 namespace engine {
 
 const TemplatePart* Template::FindPart(std::string_view name) const {
@@ -199,10 +201,14 @@ void TemplateBuilder::ApplyComponent(const TemplateNode& node, const JsonValue& 
     component = find();
     for (size_t i = before; i < node.Object->Components().size(); ++i) {
       Component* added = node.Object->Components()[i];
-      for (const Field& field : added->Type().Fields)
+      for (const Field& field : added->Type().Fields) {
+        const void* place = reinterpret_cast<char*>(added) + field.Offset;
         if (field.Value->Kind == Kind::Ref)
           m_Later.push_back(
               {[=, this, &field] { AimByFieldName(*added, field, node, value.Line); }, nullptr, 0, m_Source});
+        else if (LacksReference(field, place))
+          m_Needs.push_back({place, &field, added->Type().Name, field.Name, value.Line});
+      }
     }
   }
   for (const JsonValue& member : value.Items()) {
@@ -530,7 +536,7 @@ void TemplateBuilder::KeepParts(SceneObject& root) {
 }
 
 bool TemplateBuilder::IsEmpty(const Need& need) const {
-  return !m_Readings.contains(need.Place) && !need.Field->Value->Target(need.Place);
+  return !m_Readings.contains(need.Place) && LacksReference(*need.Field, need.Place);
 }
 void TemplateBuilder::ReportEmptyNeeds() {
   File = *(m_Source = m_Owner.File);
@@ -569,9 +575,8 @@ void TemplateBuilder::ReadAsset(Asset& asset, const TypeInfo& type, const Templa
   }
   if (&from != &m_Owner) return;
   for (const Field& field : type.Fields)
-    if (field.Value->Kind == Kind::Ref && !field.Optional)
-      m_Needs.push_back(
-          {reinterpret_cast<char*>(&asset) + field.Offset, &field, type.Name, field.Name, from.Json->Line});
+    if (const void* place = reinterpret_cast<char*>(&asset) + field.Offset; LacksReference(field, place))
+      m_Needs.push_back({place, &field, type.Name, field.Name, from.Json->Line});
 }
 
 }  // namespace engine

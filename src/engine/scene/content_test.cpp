@@ -86,6 +86,11 @@ class Shelf : public Component {
   Ref<Good> m_Sells;
   std::vector<Offer> m_Offers;
 };
+class Showcase : public Component {
+  CLASS(Showcase, Component)
+ public:
+  Offer m_Shown;
+};
 DESCRIBE(Bulb) {
   FIELDS(m_Range, On);
   METHOD(Switch);
@@ -110,6 +115,7 @@ DESCRIBE(Offer) {
   FIELD(Gift).Optional();
 }
 DESCRIBE(Shelf) { FIELDS(m_Sells, m_Offers); }
+DESCRIBE(Showcase) { FIELD(m_Shown); }
 
 const char* const s_Street = R"({ "labels": ["Street"],
   "thing": { "object": null, "takes": { "at": "position" } },
@@ -298,6 +304,8 @@ TEST_CASE("every fault in content is named with its place") {
        "  { \"of\": \"goods/tea\" },\n"
        "  { \"price\": 3 } ] } } }",
        "more.json:3: Offer needs a value for 'of'"},
+      {R"({ "x": { "thing": null, "Showcase": {} } })", "more.json:1: Showcase needs a value for 'shown'"},
+      {R"({ "x": { "thing": null, "Showcase": { "shown": { "of": "goods/tea" } } } })", ""},
       {"{ \"shelf\": { \"thing\": null, \"Shelf\": {}, \"takes\": { \"tea\": \"Shelf.sells\" } },\n"
        "\"wide\": { \"shelf\": null }, \"shop\": { \"thing\": null, \"children\": [\n"
        "  { \"wide\": null, \"tea\": \"goods/tea\" },\n"

@@ -6,6 +6,7 @@
 
 #include "engine/core/expect.h"
 #include "engine/core/log.h"
+#include "engine/types/missing.h"
 #include "engine/types/stored_name.h"
 
 namespace engine {
@@ -308,7 +309,7 @@ bool FieldReader::ReadRecord(void* to, const TypeInfo& type, const JsonValue& fr
     if (std::ranges::find(present, &field) != present.end()) continue;
     char* value = static_cast<char*>(to) + field.Offset;
     if (!m_Content && m_Format.Omit == Omit::Zeros) SetZero(value, *field.Value, DefaultOf(field, type));
-    if (m_Content && field.Value->Kind == Kind::Ref && !field.Optional && !field.Value->Target(value))
+    if (m_Content && LacksReference(field, value))
       good = Report(from, "{} needs a value for '{}'", type.Name, field.Name);
   }
   return good;

@@ -1,0 +1,18 @@
+#pragma once
+// What content has left out although it must be there.
+#include <algorithm>
+
+#include "engine/types/type.h"
+
+namespace engine {
+
+// Whether a field that has this value is, or holds, a reference that may not stay empty and does.
+inline bool LacksReference(const Field& field, const void* value) {
+  if (field.Optional) return false;
+  if (field.Value->Kind == Kind::Ref) return !field.Value->Target(value);
+  return field.Value->Kind == Kind::Record && std::ranges::any_of(field.Value->Type().Fields, [&](const Field& inner) {
+           return LacksReference(inner, static_cast<const char*>(value) + inner.Offset);
+         });
+}
+
+}  // namespace engine
