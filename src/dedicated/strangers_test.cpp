@@ -517,14 +517,17 @@ TEST_CASE("a new room is in the list, whatever 400 strangers make, and a full on
 TEST_CASE("rooms that one address has filled come after those where a newcomer meets others") {
   Server server("kerbside-server", s_RoomsPort);
   std::deque<Driver> players;
-  auto enter = [&](const std::string& room, int machine, int count) {
+  auto enter = [&](const std::string& room, int machine, int count, int seats = 10) {
     for (int i = 0; i < count; ++i) {
       Driver& he = players.emplace_back(fmt::format("{} {} {}", room, machine, i), machine);
-      he.Send({he.As.JoinLobby(), he.As.Create(Testing::UsualRoom(room))});
+      RoomOptions options = Testing::UsualRoom(room);
+      options.MaxPlayers = seats;
+      he.Send({he.As.JoinLobby(), he.As.Create(options)});
       REQUIRE(he.Knock(room) == ResponseCode::Ok);
     }
   };
   enter("crowd", 2, 9);
+  enter("last seat", 2, 2, 3);
   enter("alone", 3, 1);
   enter("household", 4, 3);
   enter("strangers", 5, 1);
@@ -536,7 +539,7 @@ TEST_CASE("rooms that one address has filled come after those where a newcomer m
   const auto list = next.Hear(OpCode::LobbyEventUpdate).GetFlagValue<std::vector<RoomInfo>>(PayloadFlag::RoomInfo);
   std::string rooms;
   for (const RoomInfo& room : list) rooms += room.Id + ", ";
-  CHECK(rooms == "on this machine, strangers, household, alone, crowd, full, ");
+  CHECK(rooms == "on this machine, strangers, household, alone, crowd, last seat, full, ");
 }
 
 TEST_CASE("guests of the chat have no say over a game's room, but its host has") {

@@ -74,7 +74,7 @@ std::vector<RoomInfo> LobbyServerView::GetRoomsInfo() const {
   std::vector<std::pair<std::tuple<Rank, int, int>, const RoomServerView*>> ranked;
   for (auto& room : Rooms) {
     const int players = int(room->Players.size()), addresses = room->CountAddresses();
-    const bool isTaken = addresses == 1 && players > room->MostOfAddress();
+    const bool isTaken = addresses == 1 && room->MaxPlayers - players < Keys::ROOM_MAX_PLAYERS / 2;
     const Rank rank = room->IsFull() ? Full : players == 0 ? Empty : Open;
     ranked.push_back({{rank, -addresses, isTaken ? 0 : -players}, room.get()});
   }

@@ -34,8 +34,7 @@ class LobbyServerView {
 
   // First those where a newcomer finds a place and most people, last the full ones; as many as a list holds. The
   // players of one address may all be one machine, so they count as one. Of rooms where that makes no difference the
-  // fullest comes first, but none that a single address has taken for itself, or everybody would get the last place of
-  // another.
+  // fullest comes first, but none where a single address leaves few places: it could offer each newcomer another one.
   std::vector<RoomInfo> GetRoomsInfo() const;
   const EncodedCommand& RoomList();
   uint64_t RoomListNumber() const { return m_ListNumber; }
