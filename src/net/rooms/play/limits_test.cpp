@@ -175,6 +175,12 @@ TEST_CASE("strangers of one address leave half of a room to others, and its make
   for (const char* friendOfHers : {"ben", "cleo", "dora", "eve"}) CHECK(play.AddInRoom(friendOfHers).InRoom());
   CHECK(play.Enter(anna, "room"));
   CHECK(play.ServerRoom()->IsFull());
+
+  Player& fay = play.AddInLobby("fay");
+  play.Result(fay.Net.CreateRoomAsync(play.Room("small", 4)));
+  REQUIRE(play.Enter(fay, "small"));
+  play.Network.From = "10.0.0.3";
+  for (const char* sibling : {"gil", "hal", "ida"}) CHECK(play.Enter(play.AddInLobby(sibling), "small"));
 }
 
 TEST_CASE("strangers of one address who come and go all the time keep nobody else from a room") {

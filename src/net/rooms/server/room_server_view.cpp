@@ -135,7 +135,7 @@ bool RoomServerView::HasSeatFor(const PlayerServerView& player) const {
   const auto waiting = std::ranges::count_if(m_QueueJoinRoom, [&](const Waiting& other) {
     return other.Player != &player && addressOf(other.Player) == address;
   });
-  return std::ranges::count(Players, address, addressOf) + waiting < MostOfAddress();
+  return std::ranges::count(Players, address, addressOf) + waiting < std::max(3, (MaxPlayers + 1) / 2);
 }
 
 int RoomServerView::CountAddresses() const {

@@ -40,10 +40,9 @@ class RoomServerView : public RoomInfo {
   engine::Event<RoomServerView&, PlayerServerView&> OnJoin, OnLeave;
 
   bool IsFull() const { return int(Players.size()) >= MaxPlayers; }
-  // None where it is full, nor where others of his address have half of its seats, unless its maker is one of them:
-  // otherwise a single machine could fill every room.
+  // None where it is full, nor where others of his address have half of its seats and are at least three, unless its
+  // maker is one of them: otherwise a single machine could fill every room.
   bool HasSeatFor(const PlayerServerView& player) const;
-  int MostOfAddress() const { return (MaxPlayers + 1) / 2; }
   int CountAddresses() const;  // of its players; those whom a proxy hides count one each
   // Its maker while he is here, or else who came first; everybody reads it in a property.
   std::string HostUserId() const { return CustomProperties.GetPropertyOr<std::string>(Keys::ROOM_PROPERTIES_HOST); }
