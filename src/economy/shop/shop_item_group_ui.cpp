@@ -72,9 +72,7 @@ bool ShopItemGroupUI::AnyItemCanPurchase() const {
                              [](auto& view) { return view && view->DisplayedShopItem()->CanBeBought(); });
 }
 void ShopItemGroupUI::DropWhatRanOut() {
-  auto ranOut = [](auto& view) {
-    return view && view->DisplayedShopItem()->Availability().EndTime() > 0 && !view->DisplayedShopItem()->CanDisplay();
-  };
+  auto ranOut = [](auto& view) { return view && !view->DisplayedShopItem()->CanDisplay(); };
   if (std::ranges::any_of(m_DisplayedShopItemsUI, ranOut)) Display();
 }
 

@@ -150,9 +150,12 @@ TEST_CASE("shop") {
     CHECK_FALSE(stage.Item("premium_gift").CanDisplay());
     for (auto type : {PrivilegeType::Premium, PrivilegeType::NoAds}) privileges().GrantPrivilege(type, 60);
     CHECK(stage.Item("premium_gift").CanBeBought());
+    stage.Garage().Click(ButtonKey::Shop);
+    CHECK(stage.Card("premium_gift"));
     stage.Pass(100);
     stage.Wait(60);
     CHECK_FALSE(stage.Item("premium_gift").CanDisplay());
+    CHECK_FALSE(stage.Card("premium_gift"));
     REQUIRE(privileges().IsPrivilegeActive(PrivilegeType::NoAds));
     privileges().GrantPrivilege(PrivilegeType::NoAds, 60);  // counts from now, not from when it ran out
     stage.Now += 50;
@@ -370,11 +373,18 @@ TEST_CASE("special offers") {
   PlayerData::Crystals().Set(stage.Item("starter_kit").Payment().CurrencyCost());
   stage.Push(wayBack);
   CHECK(stage.Seen(popup, "buttonClose"));
-  stage.Push(popup, "purchaseButton");
+  SUBCASE("it goes when it is bought") {
+    stage.Push(popup, "purchaseButton");
+    CHECK(stage.TakeAll() == 2);
+    CHECK(stage.The<ShopGratitudeUI>().IsOpen());
+  }
+  SUBCASE("it goes when its time is over") {
+    stage.Pass(86400 - 60);
+    CHECK(popup.IsOpen());
+    stage.Pass(60);
+  }
   CHECK_FALSE(popup.IsOpen());
   CHECK_FALSE(wayBack.Object().Active());
-  CHECK(stage.TakeAll() == 2);
-  CHECK(stage.The<ShopGratitudeUI>().IsOpen());
 }
 
 }  // namespace Kelto::ShopSystem

@@ -56,7 +56,7 @@ void ShopPopupUIController::Display(ShopItem* shopItem, bool needUseTimerCanClos
     if (DisplayedShopItem() && DisplayedShopItem()->UniqueID() == id) Hide();
   });
   _whileShown += shop->OnAnyPurchase.Add(this, &ShopPopupUIController::HideIfOver);
-  _whileShown += shop->OnForceUpdateShopItemUI.Add(this, [this](ShopItem&) { HideIfOver(); });
+  _whileShown += ShopManager::OnTimePassed.Add(this, &ShopPopupUIController::HideIfOver);
   OnDisplay();
 }
 void ShopPopupUIController::ShowCloseUI(bool needUseTimer) {
