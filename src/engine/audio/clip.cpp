@@ -38,7 +38,7 @@ Task<void> AudioClip::Make(Ref<AudioClip> clip) {
   }
   if (!clip) co_return;
   clip->m_Started = false;
-  clip->m_Failed = failed;
+  clip->m_Failed = failed && *clip->m_IsNeeded;
   if (*clip->m_IsNeeded) clip->m_Samples = std::move(made);
 }
 
@@ -53,6 +53,7 @@ Task<void> AudioClip::Prepare() {
 void AudioClip::Release() {
   if (!m_Generated) return;
   m_Samples = nullptr;
+  m_Failed = false;  // a browser may have memory for it the next time
   *m_IsNeeded = false;
 }
 

@@ -6,6 +6,7 @@
 #include <numbers>
 
 #include "engine/audio/openal/openal_device.h"
+#include "engine/core/log.h"
 
 using namespace engine;
 
@@ -161,6 +162,19 @@ TEST_CASE("a song is in memory only until it plays, and plays to its end; one th
   CHECK(std::ranges::none_of(songs, [](auto& song) { return song->Making() || song->Samples(); }));
   audio.UseDevice(nullptr);
   world.Quit();
+}
+
+TEST_CASE("a song that couldn't be made is tried again when it is next played, not in each frame") {
+  LogCapture log;
+  AudioClip song(SoundPlan{"song", "no recipe", false, 1, 21});
+  for (int tries : {1, 2}) {
+    for (int frame = 0; frame < 3; ++frame) {
+      CHECK(!song.Samples());
+      while (song.Making()) world.Frame(0.001);
+    }
+    CHECK(log.Count(LogLevel::Error) == tries);
+    song.Release();
+  }
 }
 
 TEST_CASE("whatever plays goes on where it was when the sound card is lost") {
