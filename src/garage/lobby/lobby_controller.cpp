@@ -63,9 +63,10 @@ void LobbyController::Initialize() {
     auto pay = [this] { Multiplayer::Client::GameEvents::EventManager::PayRewards(Net(), true); };
     Net().ClientGameEvents.OnRewardReceived.Add(this, pay);
     pay();  // what came while the workshop loaded
+    const ClientState state = Net().Client ? Net().Client->ClientState : ClientState::Disconnected;
     // The chat may have been met anew since, and friends look there for where he is.
-    if (Net().Client && Net().Client->ClientState == ClientState::JoinedOnRoom)
-      FollowInChat(*Net().Client->CurrentRoom);
+    if (state == ClientState::JoinedOnRoom) FollowInChat(*Net().Client->CurrentRoom);
+    if (state == ClientState::JoinedOnLobby && DataTransfer::IsCarRepairShop()) LoseRoomInBackground();
   }
   m_IsInitialized = true;
 }

@@ -509,6 +509,21 @@ TEST_CASE("in a room") {
     }
   }
 
+  SUBCASE("whom the host removes while the workshop loads reads it there, and is led to no room") {
+    services.ShowInformation = [&](std::string text, std::string, std::function<void()>) { told += text; };
+    lobby.Rooms().QuickPlay(false);
+    REQUIRE(arrivesIn("scenes/town"));
+    EntryPoint::Get<LevelManager>()->LeaveLevel(false, true);
+    REQUIRE(lobby.Until([] { return Loader::Instance().IsLoading(); }));
+    auto& room = *lobby.Town.ServerRoom("Night shift");
+    lobby.Town.Server->RoomController.Kick(room, room.HostUserId(), lobby.Net.Client->LocalPlayer->UserId);
+    REQUIRE(arrivesIn("scenes/garage"));
+    lobby.Wait(5);
+    CHECK(told == engine::Translate("key_you_have_been_kicked"));
+    UI::MainPanel& home = *EntryPoint::Get<UI::UiGarageController>()->PanelMain;
+    CHECK(home.ButtonStartBuy->ButtonStartContent->Get<engine::ui::Text>()->Shown() != "To the room");
+  }
+
   SUBCASE("who follows a friend in vain stays in his room, also in the workshop") {
     lobby.Open("Full", 2, 2);
     lobby.Rooms().QuickPlay(false);
