@@ -13,6 +13,7 @@ import { GameWindow } from "./window.js";
 
 const HIDDEN_FRAME = 1000; // milliseconds; browsers allow a hidden tab no more
 const LOST_AGAIN = 60000; // what is lost twice within this time won't be brought back by reloading
+const REFUSED = 120000; // after its graphics process has crashed, Chrome gives no page WebGL for so long
 
 const program = new Program();
 const textField = new TextField(program);
@@ -29,6 +30,7 @@ const page = {
   reload,
 };
 let over = false;
+const sinceLoss = () => Date.now() - Number(sessionStorage.getItem("kerbside/lost"));
 
 addEventListener("gesturestart", (event) => event.preventDefault()); // an iPhone would leave the picture enlarged for good
 
@@ -56,7 +58,7 @@ function checkBrowser() {
   onerror = null; // index.html's, which speaks for browsers that don't understand this
   if (!window.WebAssembly || !window.DecompressionStream || !AbortSignal.timeout) throw new Stop(isApple && isTouchDevice ? "oldSystem" : "oldBrowser");
   const context = document.createElement("canvas").getContext("webgl2");
-  if (!context) throw new Stop("noWebGl");
+  if (!context) throw new Stop(sinceLoss() < REFUSED ? "noPicture" : "noWebGl");
   context.getExtension("WEBGL_lose_context")?.loseContext();
 }
 
@@ -110,6 +112,7 @@ function followAttention() {
   const visibility = () => {
     focus();
     program.call("PageHidden", document.hidden);
+    if (document.hidden && !over) sessionStorage.removeItem("kerbside/lost"); // what a phone takes out of sight, it gives again
   };
   addEventListener("focus", focus);
   addEventListener("blur", focus);
@@ -126,13 +129,15 @@ async function reload() {
   document.getElementById("curtain").hidden = false;
   await Promise.resolve(); // the writing begins
   await page.storage.written;
+  // Out of sight, a phone would take the new picture away, too.
+  while (document.hidden) await new Promise((resolve) => document.addEventListener("visibilitychange", resolve, { once: true }));
   location.reload();
 }
 
 // A start anew makes up for what the browser has taken away, unless it has just done so.
 function recover(loss) {
   if (over) return;
-  const lostBefore = Date.now() - Number(sessionStorage.getItem("kerbside/lost")) < LOST_AGAIN;
+  const lostBefore = sinceLoss() < LOST_AGAIN;
   sessionStorage.setItem("kerbside/lost", Date.now());
   if (!lostBefore) return reload();
   save();

@@ -16,7 +16,7 @@ const english = {
   noSettings: "This site isn't set up yet: it doesn't say where the game's server is.",
   noStorage: "This browser doesn't let the game keep your progress. Allow this site to store data.",
   elsewhere: "The game goes on in another tab.",
-  noPicture: "The browser keeps taking the picture away from the game. Close other tabs and programs. Your progress is saved.",
+  noPicture: "The browser keeps taking the picture away from the game. Close other tabs and programs, and try again in two minutes. Your progress is saved.",
   broken: "Something went wrong, and the game has stopped.",
   ended: "The game has ended.",
 };
@@ -38,7 +38,7 @@ const russian = {
   noSettings: "Этот сайт ещё не настроен: не указано, где сервер игры.",
   noStorage: "Браузер не даёт игре сохранять прогресс. Разреши этому сайту хранить данные.",
   elsewhere: "Игра продолжается в другой вкладке.",
-  noPicture: "Браузер снова отключил игре графику. Закрой другие вкладки и программы. Прогресс сохранён.",
+  noPicture: "Браузер снова отключил игре графику. Закрой другие вкладки и программы и попробуй через две минуты. Прогресс сохранён.",
   broken: "Что-то пошло не так, и игра остановилась.",
   ended: "Игра завершена.",
 };

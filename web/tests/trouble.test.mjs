@@ -4,6 +4,18 @@ import { DESK, pageTest, until } from "./harness.mjs";
 
 const says = (tab, words) => tab.page.locator("#message", { hasText: words }).waitFor();
 
+// A glance at another app, for which a phone takes the picture away. The page must not start anew before it is seen again.
+async function glanceElsewhere(tab) {
+  await tab.setHidden(true);
+  await tab.page.evaluate(() => new Promise((resolve) => {
+    navigation.onnavigate = () => sessionStorage.setItem("unseen", document.hidden);
+    game.addEventListener("webglcontextlost", resolve);
+    game.getContext("webgl2").getExtension("WEBGL_lose_context").loseContext();
+  }));
+  await Promise.all([tab.page.waitForEvent("load"), tab.setHidden(false)]);
+  assert.equal(await tab.page.evaluate(() => sessionStorage.getItem("unseen")), "false");
+}
+
 pageTest("what goes wrong is said, and lost sounds and a lost picture come back", async (open, site) => {
   const blind = await (await open("blind", DESK, "--disable-webgl2")).tab();
   await says(blind, "WebGL 2");
@@ -52,6 +64,8 @@ pageTest("what goes wrong is said, and lost sounds and a lost picture come back"
   await tab.where("buttonPlay");
   assert.equal(await tab.profile(), 1);
   assert((await tab.picture("trouble 2 picture is back")) > 200);
+  await glanceElsewhere(tab);
+  await tab.where("buttonPlay");
 
   execFileSync("pkill", ["-KILL", "-P", site.serve.process.pid, "kerbside-server"]);
   await site.serve.says("starts again");
@@ -83,6 +97,11 @@ pageTest("what goes wrong is said, and lost sounds and a lost picture come back"
   await tab.play("wait 0.5");
   await tab.picture("trouble 4 no server");
   assert(tab.errors.some((error) => error.includes("CORS")));
+
+  // After a crash of what draws, Chrome refuses a new picture for a while.
+  await tab.page.addInitScript(() => (HTMLCanvasElement.prototype.getContext = () => null));
+  await glanceElsewhere(tab);
+  await says(tab, "taking the picture away");
   tab.errors = [];
   await tab.page.close();
 
