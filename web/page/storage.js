@@ -68,13 +68,13 @@ class Shelf {
   }
 
   // A change stays pending until the browser has confirmed it.
-  #write() {
+  #write(isRepeated = false) {
     const changes = new Map([...this.#pending].filter(([path, bytes]) => this.#underWay.get(path) !== bytes));
     if (changes.size === 0 || !this.#database) return;
     for (const [path, bytes] of changes) this.#underWay.set(path, bytes);
     const forget = (list) => changes.forEach((bytes, path) => list.get(path) === bytes && list.delete(path));
     this.written = this.#commit(changes)
-      .then(() => forget(this.#pending), (error) => this.#failed(error, () => forget(this.#pending)))
+      .then(() => forget(this.#pending), (error) => this.#failed(error, isRepeated, () => forget(this.#pending)))
       .finally(() => forget(this.#underWay));
   }
   #underWay = new Map();
@@ -93,14 +93,14 @@ class Shelf {
     });
   }
 
-  #failed(error, giveUp) {
+  #failed(error, isRepeated, giveUp) {
     if (this.#durability === "relaxed") {
       console.warn(`warning: the browser keeps no caches: ${error}`);
       giveUp();
     } else {
       console.error(`error: the browser didn't store the saves, trying again: ${error}`);
-      this.#onRefused();
-      setTimeout(() => this.#write(), RETRY);
+      if (isRepeated) this.#onRefused(); // once may only mean that an iPhone has ended what holds the databases
+      setTimeout(() => this.#write(true), RETRY);
     }
   }
 }

@@ -70,16 +70,25 @@ pageTest("on an iPad: it says how progress lasts, plays on after another app, st
   });
   assert(Math.abs(tilt[0]) < 0.01 && tilt[1] < -0.99, `down is ${tilt}`);
 
-  // The process that holds the databases has gone.
+  // The process that holds the databases has gone, and the page hears of it only after a write has failed.
+  await tab.play("listen");
   await tab.page.evaluate(() => {
     const database = databases.findLast(({ name }) => name === "kerbside/profile1");
-    database.close();
-    database.dispatchEvent(new Event("close"));
+    database.transaction = () => {
+      databases.length = 0;
+      database.close();
+      setTimeout(() => database.dispatchEvent(new Event("close")));
+      throw new DOMException("", "AbortError");
+    };
   });
-  await tab.press("buttonSettings", "buttonIncrease", "textButtonClose");
-  await tab.play("wait 1.5");
+  await tab.press("buttonSettings", "buttonIncrease", "textButtonClose"); // all sounds, from 50 to 60
+  await tab.setHidden(true); // writes everything
+  await tab.page.waitForFunction(() => databases.length, null, { polling: 100 });
+  await tab.setHidden(false);
   await tab.page.evaluate(() => kerbside.storage.written);
-  assert(!tab.lines.join().includes("didn't store"));
+  await tab.play("wait 0.5");
+  assert(tab.errors.splice(0).every((error) => error.includes("didn't store the saves")));
+  assert.doesNotMatch(tab.lines.join("\n"), /^Told:/m);
 
   // It has gone again, and the browser doesn't answer any more until the page is loaded anew.
   const reloaded = tab.page.waitForEvent("load");
@@ -88,7 +97,8 @@ pageTest("on an iPad: it says how progress lasts, plays on after another app, st
     databases.at(-1).dispatchEvent(new Event("close"));
   });
   await reloaded;
-  await tab.where("buttonPlay");
+  await tab.press("buttonSettings");
+  await tab.until("60");
 
   // It is left, but kept to come back to.
   await tab.page.evaluate(() => dispatchEvent(new Event("pagehide")));
