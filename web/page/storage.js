@@ -7,7 +7,8 @@ export const DATA_FOLDER = "/data";
 const RETRY = 2000; // milliseconds after a failed write
 const LETTING_GO = 15; // seconds for the tab that has had the profile; one that sleeps doesn't hear
 const GAVE_UP = "kerbside/gave up"; // how often in a row
-const ATTEMPTS = navigator.locks ? 2 : 1; // with locks no other tab has the profile, and the browser was only slow
+// With locks no other tab has the profile, and the browser was only slow.
+const [ATTEMPTS, REASON] = navigator.locks ? [2, "noAnswer"] : [1, "elsewhere"];
 
 function answerOf(request) {
   return new Promise((resolve, reject) => {
@@ -26,7 +27,7 @@ function openDatabase(name, version) {
 function openInTime(name, version) {
   const tooLate = async () => {
     for (let second = 0; second < LETTING_GO; ++second) await new Promise((resolve) => setTimeout(resolve, 1000));
-    throw new Stop("elsewhere");
+    throw new Stop(REASON);
   };
   return Promise.race([openDatabase(name, version), tooLate()]);
 }
@@ -128,7 +129,7 @@ export class Storage {
     try {
       if (sessionStorage.getItem(GAVE_UP) >= ATTEMPTS) {
         sessionStorage.removeItem(GAVE_UP);
-        throw new Stop("elsewhere");
+        throw new Stop(REASON);
       }
       this.profile = await claimProfile();
       const [own, caches] = await Promise.all([this.#openOwn(onDisplaced), this.#openCaches(build)]);

@@ -110,4 +110,13 @@ pageTest("on an iPad: it says how progress lasts, plays on after another app, st
   await next.until("*deletes it when");
   await next.play("wait 0.5");
   await next.picture("ipad 2 saving online");
+
+  // Whoever alone has the progress isn't sent to another tab when the browser doesn't give it out.
+  await next.page.addInitScript(() => {
+    const wait = setTimeout;
+    window.setTimeout = (then, milliseconds) => wait(then, milliseconds / 50);
+    indexedDB.open = () => ({});
+  });
+  await next.page.reload();
+  await next.page.locator("#message", { hasText: "doesn't answer" }).waitFor();
 });
