@@ -207,14 +207,15 @@ void GamePhoneQuestsPanel::SetupMainViewUI(QuestConfig* config) {
   _mainQuestView->Object().SetActive(config);
   if (config) _mainQuestView->SetupQuest(config);
 }
-void GamePhoneQuestsPanel::Hear(Kelto::DialogueSystem::DialoguePhraseConfig& comment) {
-  if (_messenger && HasActiveQuests()) _messenger->ShowMessage(comment, true, false, true);
-}
-void GamePhoneQuestsPanel::SetupDialogueSession(DialogueConfig* dialogueConfig, bool force) {
+void GamePhoneQuestsPanel::SetupDialogueSession(DialogueConfig* dialogueConfig, bool force, bool missed) {
   if (!_messenger || (!force && _dialogueSession && _dialogueSession->Config() == dialogueConfig)) return;
   _answers.Clear();
   if (_dialogueSession) _dialogueSession->Dispose();
   _dialogueSession = dialogueConfig ? std::make_shared<DialogueSession>(dialogueConfig) : nullptr;
+  if (missed && _dialogueSession) {
+    _dialogueSession->Start();
+    while (_dialogueSession->Continue()) continue;
+  }
   _messenger->SetupDialogueSession(_dialogueSession);
   if (!_dialogueSession) return;
   _answers += _dialogueSession->OnSelectResponseMessage.Add(this, &GamePhoneQuestsPanel::OnDialogueSelectResponse);
@@ -279,6 +280,12 @@ void GamePhoneQuestsMapPanel::Tell(DialogueConfig& news) {
   m_Told.push_back(news.UniqueID());
   m_Document.Save(m_Told);
   SetupDialogueSession(true);
+}
+void GamePhoneQuestsMapPanel::Hear(Kelto::DialogueSystem::DialoguePhraseConfig& comment) {
+  auto* job = m_MapQuestController->CurrentStartedQuest();
+  if (!job) return;
+  if (!IsTalking()) SetupDialogueSession(job->Dialogue(), false, true);
+  _messenger->ShowMessage(comment, true, false, true);
 }
 void GamePhoneQuestsMapPanel::OnDialogueSelectResponse(const std::string& message) {
   if (!HasActiveQuests()) return;

@@ -44,8 +44,8 @@ class GamePhoneQuestsPanel : public engine::Component {
   virtual void AskAfterJob() {}                // what else the player wants, now that he was paid
   virtual Talks Missed() const { return {}; }  // news that nobody has called about
   virtual void Tell(DialogueConfig&) {}
-  void EndTalk() { SetupDialogueSession(nullptr, true); }           // the next look at the panel begins a new one
-  void Hear(Kelto::DialogueSystem::DialoguePhraseConfig& comment);  // to be read again while the job is on
+  virtual void Hear(Kelto::DialogueSystem::DialoguePhraseConfig&) {}  // to be read again while the job is on
+  void EndTalk() { SetupDialogueSession(nullptr, true); }             // the next look at the panel begins a new one
 
  protected:
   void OnEnable() override { TrySubscribeEvents(); }
@@ -56,7 +56,9 @@ class GamePhoneQuestsPanel : public engine::Component {
   virtual void UnsubscribeEvents() { _subscriptions.Clear(); }
   virtual void OnDialogueSelectResponse(const std::string& message) {}
   void SetupMainViewUI(Kelto::QuestSystem::QuestConfig* config);  // none hides it
-  void SetupDialogueSession(DialogueConfig* dialogueConfig, bool force);
+  // `missed`: what needs no answer was said while he didn't look.
+  void SetupDialogueSession(DialogueConfig* dialogueConfig, bool force, bool missed = false);
+  bool IsTalking() const { return bool(_dialogueSession); }
 
   engine::Ref<engine::SceneObject> _objectPanel;
   engine::Ref<engine::ui::CanvasGroup> _canvasGroup;
@@ -82,6 +84,7 @@ class GamePhoneQuestsMapPanel : public GamePhoneQuestsPanel {  // the job that i
   void AskAfterJob() override;
   Talks Missed() const override;
   void Tell(DialogueConfig& news) override;
+  void Hear(Kelto::DialogueSystem::DialoguePhraseConfig& comment) override;
   bool HasActiveQuests() override { return m_MapQuestController && m_MapQuestController->CurrentStartedQuest(); }
 
  protected:

@@ -1,4 +1,5 @@
 // The story as a player drives through it.
+#include "engine/physics/rigid_body.h"
 #include "foundation/game_settings.h"
 #include "level/map/agents.h"
 #include "level/quests/inter_quest_panel.h"
@@ -117,6 +118,31 @@ TEST_CASE("what came of a job is told once it is paid, one after another, and ca
   phone.Open();
   phone.PhoneWindowsController()->Display("Quests");
   CHECK(reads("told_key_3"));
+}
+
+TEST_CASE(
+    "who makes the first stop without a look at the phone finds the client's words there, and what was said since") {
+  Drav::Town town;
+  auto& jobs = *Drav::EntryPoint::Get<MapQuestController>();
+  auto& phone = *engine::world.FindFirst<Kelto::GamePhoneSystem::GamePhoneController>();
+  auto& page = engine::world.FindFirst<Kelto::GamePhoneSystem::GamePhoneQuestsMapPanel>()->Object();
+  town.Level->VehicleMoveTo({100, 0.3f, 244}, engine::Quat::Euler(0, 90, 0));
+  town.Level->SelectedVehicle->Get<engine::RigidBody>()->SetVelocity({8, 0, 0});
+  Play(0.1f);
+  Drav::Town::TellStoryThrough("story_fuel");
+  REQUIRE(jobs.TryStartQuest(jobs.FindConfig("key")));
+  REQUIRE_FALSE(phone.IsOpen());
+  Quests().SendMessage(jobs.FindConfig("key")->MultiQuest()->Quests()[0]->GetMessageForComplete());
+  phone.Open();
+  phone.PhoneWindowsController()->Display("Quests");
+  Play(2);
+  std::string texts;
+  for (auto* bubble : page.GetAllInChildren<Kelto::DialogueSystem::DialogueMessengerMessage>(false))
+    texts += bubble->CurrentConfig()->Text() + "\n";
+  std::string wanted;
+  for (const char* term : {"dialogue_key_1", "dialogue_key_2", "said_key_andy"})
+    wanted += engine::Translate(term) + "\n";
+  CHECK(texts == wanted);
 }
 
 TEST_CASE("what came of steps that ended in the garage is told at the next start, once, and in any order") {
