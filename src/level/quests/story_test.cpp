@@ -50,6 +50,7 @@ TEST_CASE("jobs that were done before count for the story, and what the race nee
   CHECK(Step("story_five").Status() == QuestStatus::Active);  // nitro is no fuel
   CHECK(engine::world.FindFirst<GasolineStation>()->Interact(car, true).successInteract);
   CHECK(Step("story_five").IsCompleted());
+  CHECK(Step("feat_fuel_1").CurrentValue() == 1);
 }
 
 TEST_CASE("each step of the story ends with what came of it, and somebody speaks at each stop") {
