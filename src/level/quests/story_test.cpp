@@ -46,11 +46,12 @@ TEST_CASE("jobs that were done before count for the story, and what the race nee
   using namespace Drav::Gameplay::VehicleManagment::FuelStations;
   engine::Collider& car = *town.Level->SelectedVehicle->VehicleBaseColliders[0];
   Drav::PlayerData::Money().Set(1000);
+  const auto filledUp = Step("feat_fuel_1").CurrentValue();
   CHECK(engine::world.FindFirst<NitroStation>()->Interact(car, true).successInteract);
   CHECK(Step("story_five").Status() == QuestStatus::Active);  // nitro is no fuel
   CHECK(engine::world.FindFirst<GasolineStation>()->Interact(car, true).successInteract);
   CHECK(Step("story_five").IsCompleted());
-  CHECK(Step("feat_fuel_1").CurrentValue() == 1);
+  CHECK(Step("feat_fuel_1").CurrentValue() == filledUp + 1);
 }
 
 TEST_CASE("each step of the story ends with what came of it, and somebody speaks at each stop") {
