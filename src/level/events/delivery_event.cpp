@@ -3,7 +3,6 @@
 #include "engine/ui/pictures.h"
 #include "foundation/ui/toast.h"
 #include "level/events/event_manager.h"
-#include "vehicle/lowrider_events.h"
 #include "vehicle/net/gameplay_events.h"
 #include "vehicle_sim/car_controller.h"
 
@@ -12,6 +11,7 @@ namespace Drav::Multiplayer::Client::GameEvents {
 using Drav::VehicleManagment::Vehicle;
 using engine::Translate;
 using engine::Vec3;
+using ::Multiplayer::Gameplay::Events::GameplayEvents;
 
 DeliveryEvent::DeliveryEvent()
     : ClientBaseEvent({Const::UNQUIE_ID_EVENT_DELIVERY, "key_fierce_delivery", "key_fierce_delivery_description",
@@ -38,11 +38,11 @@ void DeliveryEvent::StartEvent() {
   m_WhileActive += Context->LevelManager->OnVanish.Add([this] {
     if (IsDelivering()) TrySendCmd(EventClientCmdFlags::UnsetPropOwner, Context->UserId());
   });
-  // Hops otherwise make a car one that can't be rammed.
-  m_WhileActive += Drav::Gameplay::LowriderGame::LowriderEvents::OnStartGame.Add([this] {
-    using ::Multiplayer::Gameplay::Events::GameplayEvents;
-    if (IsDelivering()) GameplayEvents::InvokeVehiclePassiveMode(Context->UserId(), false, false, false);
-  });
+  // His car, which listens since it was made, has heard it before.
+  m_WhileActive +=
+      GameplayEvents::OnVehiclePassiveModeChanged.Add([this](const std::string& userId, bool isPassive, bool, bool) {
+        if (isPassive && IsDelivering() && userId == Context->UserId()) MakeSolid();
+      });
 }
 
 void DeliveryEvent::UpdateEvent() {
@@ -63,6 +63,8 @@ void DeliveryEvent::EndEvent() {
 bool DeliveryEvent::IsPlayerWithCargo(const std::string& userId) const {
   return IsRunning() && !userId.empty() && m_EventProp.OwnerUserId == userId;
 }
+// Whatever makes him passive, such as an advert or hops: the cargo is fought for.
+void DeliveryEvent::MakeSolid() { GameplayEvents::InvokeVehiclePassiveMode(Context->UserId(), false, false, false); }
 bool DeliveryEvent::IsDelivering() const { return Context && IsPlayerWithCargo(Context->UserId()); }
 
 void DeliveryEvent::OnSync(const std::string& unqueEventId) {
@@ -117,6 +119,7 @@ void DeliveryEvent::ShowCarrier() {
     Toast::Show(
         Translate(m_PreviousPropState == CargoState::Spawned ? "key_you_picked_up_cargo" : "key_cargo_captured"));
     CreateStatusPanel();
+    MakeSolid();
   } else {
     Context->ClearNavigationDestination(UniqueEventId());
   }

@@ -26,6 +26,7 @@ class DeliveryEvent final : public ClientBaseEvent {
   void ShowFreeCargo();
   void ShowCarrier();
   void HideCargo();
+  void MakeSolid();
   engine::Vec3 CargoPosition() const;
 
   void CreateCargoMinimapAgent(const engine::Vec3& position);

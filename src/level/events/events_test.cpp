@@ -21,7 +21,6 @@
 #include "level/world/triggers.h"
 #include "net/game_events/event_manager.h"
 #include "net/rooms/play/playground.h"
-#include "vehicle/lowrider_events.h"
 #include "vehicle/net/gameplay_events.h"
 #include "vehicle_sim/car_controller.h"
 
@@ -433,7 +432,15 @@ TEST_CASE("the cargo is picked up, lost, taken back by ramming, and lies where i
     Keyboard() { Kiv::GameSettings::SetMobilePlatform(false); }
     ~Keyboard() { Kiv::GameSettings::SetMobilePlatform(true); }
   } keyboard;
-  EventTown town("del");
+  EventTown town("del", State::waiting);
+  bool isSafe = true;  // as his car is told, which is there before the event
+  engine::Connections listening;
+  using ::Multiplayer::Gameplay::Events::GameplayEvents;
+  listening += GameplayEvents::OnVehiclePassiveModeChanged.Add(
+      [&](const std::string&, bool isPassive, bool, bool) { isSafe = isPassive; });
+  town.Skip(ServerState::Preparing);
+  town.Reach(State::Gameplay);
+  town.Step(0.2);
   auto& delivery = *static_cast<DeliveryEvent*>(town.Events->CurrentEvent);
   struct BensView : engine::Living, Drav::VehicleManagment::IMultiplayerVehicleView {
     std::string Id;
@@ -449,8 +456,11 @@ TEST_CASE("the cargo is picked up, lost, taken back by ramming, and lies where i
   town.Events->ReleaseStartedInfoPanel();
   auto tells = [&](std::string_view term) { return town.Seen(engine::Translate(term)); };
   CHECK(tells("key_fierce_delivery_description") + tells("rooms_way") == 2);
+  GameplayEvents::InvokeVehiclePassiveMode(town.Events->UserId(), true, true, true);
+  CHECK(isSafe);
   town.DriveTo(town.Rings()[0]->Object().Position());
   CHECK(town.Toasts("key_you_picked_up_cargo"));
+  CHECK_FALSE(isSafe);
   CHECK(town.OnMap("key_cargo") == 0);
   CHECK(town.StepUntil([&] { return town.Seen("[2s]") > 0; }, 3));
   CHECK(tells("key_fierce_delivery_description") + tells("rooms_way") == 0);
@@ -470,12 +480,9 @@ TEST_CASE("the cargo is picked up, lost, taken back by ramming, and lies where i
   CHECK(delivery.IsDelivering());
   CHECK(town.Toasts("key_cargo_captured"));
 
-  bool isSafe = true;
-  engine::Connections listening;
-  listening += ::Multiplayer::Gameplay::Events::GameplayEvents::OnVehiclePassiveModeChanged.Add(
-      [&](const std::string&, bool isPassive, bool, bool) { isSafe = isPassive; });
-  Drav::Gameplay::LowriderGame::LowriderEvents::InvokeStartGame();
-  CHECK_FALSE(isSafe);  // who hops with it can be rammed
+  // Who has it can be rammed, also during an advert or while he hops.
+  GameplayEvents::InvokeVehiclePassiveMode(town.Events->UserId(), true, true, true);
+  CHECK_FALSE(isSafe);
 
   // Who is brought back to the start leaves it behind, and never in the water.
   const Vec3 shore = town.Level->SelectedVehicle->Object().Position();
