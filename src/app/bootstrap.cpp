@@ -58,6 +58,11 @@ template <class F> engine::Task<bool> WithPatience(F isReady) {
 void Bootstrap::Initialize() { InitializeAsync().Detach(); }
 void Bootstrap::StartLoading() { StartLoadingAsync().Detach(); }
 
+engine::Task<void> Bootstrap::Restart() {
+  co_await engine::Until([] { return !SceneManagment::Loader::Instance().IsLoading(); });
+  co_await engine::content.LoadScene(0).Wait();
+}
+
 // One dialog at a time: several downloads may fail together, and each waits for its own press.
 engine::Task<void> Bootstrap::ShowInformation(std::string termTitle, std::string termDescription) {
   co_await engine::Until([] { return !s_DialogOpen; });

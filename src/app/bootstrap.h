@@ -10,6 +10,9 @@ class Bootstrap {
  public:
   static void Initialize();
   static void StartLoading();  // the second half, from remote configuration on
+  // The same in the middle of the game, with the saves read anew. A level that loads comes first: it would take a
+  // scene in its place for its failure, and lead to the garage. Ends in the boot scene.
+  static engine::Task<void> Restart();
 
   // How long something that should take a moment may take before the player is asked. Tests shorten it.
   static inline float Patience = 20;

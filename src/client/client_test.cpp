@@ -2,7 +2,9 @@
 
 #include <doctest/doctest.h>
 
-#include "app/services.h"
+#include "app/testing.h"
+#include "client/connect.h"
+#include "data/network_save_system.h"
 #include "engine/core/log.h"
 
 namespace Drav {
@@ -18,6 +20,29 @@ TEST_CASE("every hook is filled; one that isn't is named when it is called, and 
     CHECK(client.Start() == "This build is broken: client/connect_*.cpp must fill AppServices::VehicleIds.");
   }
   CHECK(engine::EmptyHooks().empty());
+}
+
+TEST_CASE("whose progress was changed elsewhere gets the new start, also when he agrees while a level loads") {
+  FillHooks();
+  Testing::Client client;
+  engine::content.AddFile("scenes.json", R"({
+    "scenes/boot": { "scene": 0, "children": [] },
+    "scenes/garage": { "scene": 1, "children": [] },
+    "scenes/town": { "scene": 2, "children": [] },
+    "levels/town": { "LevelData": null, "useCatalogued": true, "address": "scenes/town" } })");
+  engine::Connections listening;
+  ListenInApp(listening);
+  engine::content.LoadScene("scenes/garage");
+  client.Run(1);
+  Network::Client::Data::NetworkSaveSystem::OnOvertaken(true);
+  REQUIRE(client.HasDialog());
+
+  Loader::LoadScene(*engine::content.Find<LevelData>("levels/town"), "", SceneMode::Garage, false, false);
+  REQUIRE(engine::content.ActiveScene() == "scenes/garage");
+  client.PressButton();
+  client.RunUntil([] { return engine::content.ActiveScene() == "scenes/boot"; });
+  client.Run(5);
+  CHECK(engine::content.ActiveScene() == "scenes/boot");
 }
 
 }  // namespace Drav

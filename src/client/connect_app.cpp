@@ -1,4 +1,5 @@
 // What the platform, the saves and the first screens ask of the application.
+#include "app/bootstrap.h"
 #include "app/data_transfer.h"
 #include "app/loader.h"
 #include "app/portal/game_sdk.h"
@@ -15,7 +16,6 @@
 #include "engine/platform/application.h"
 #include "engine/platform/files.h"
 #include "engine/platform/host.h"
-#include "engine/scene/content.h"
 #include "engine/text/format.h"
 #include "engine/text/localization.h"
 #include "foundation/game_events.h"
@@ -88,7 +88,7 @@ void ListenInApp(engine::Connections& connections) {
       });
   connections += Network::Client::Data::NetworkSaveSystem::OnOvertaken.Add([](bool mustRestart) {
     const std::string& text = engine::Translate("key_saves_changed_elsewhere");
-    auto restart = [] { engine::content.LoadScene("scenes/boot"); };
+    auto restart = [] { Boot::Bootstrap::Restart().Detach(); };
     if (mustRestart)
       services.ShowInformation(text, engine::Translate("key_ok"), restart);
     else

@@ -1,5 +1,7 @@
 #include "app/panels/google_auth_button.h"
 
+#include "app/bootstrap.h"
+#include "app/loader.h"
 #include "app/panels/dialog_message.h"
 #include "app/panels/region_button.h"
 #include "app/services.h"
@@ -53,11 +55,10 @@ engine::Task<void> GoogleAuthButton::SignIn(engine::Ref<GoogleAuthButton> self) 
     co_return;
   }
   Drav::GameData::Current().ForceSave();
-  const std::string here = engine::content.ActiveScene();
-  engine::content.LoadScene(0);
-  co_await engine::Until([&] { return engine::content.ActiveScene() != here; });
-  co_await engine::Until(
-      [&] { return engine::content.ActiveScene() == here && !Drav::Boot::UI::UIManager::Instance(); });
+  co_await Drav::Boot::Bootstrap::Restart();
+  co_await engine::Until([] {
+    return engine::content.ActiveScene() == Drav::Loader::GarageAddress && !Drav::Boot::UI::UIManager::Instance();
+  });
   if (Drav::GameData::ConflictData()) co_return;  // he is asked which progress to keep
   // The start may have gone on without the server's saves, and a full server takes nothing.
   auto isKept = [] { return NetworkSaveSystem::IsInitialized() && NetworkSaveSystem::CopiedStamp() == 0; };

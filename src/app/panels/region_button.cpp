@@ -1,8 +1,8 @@
 #include "app/panels/region_button.h"
 
+#include "app/bootstrap.h"
 #include "app/data_transfer.h"
 #include "app/region_connector.h"
-#include "engine/scene/content.h"
 #include "engine/text/localization.h"
 
 namespace Drav::UI {
@@ -21,7 +21,7 @@ void RegionButton::OnStart() {
     return button.SetTerm("settings_server", ServerName());
   button.SetTerm("settings_server_home", region.ConnectionData().RegionKey, region.Home().RegionKey);
   button.SetFace("other");  // not the main one, which Enter presses: it starts the game anew
-  button.OnClick.Add(this, [] { engine::content.LoadScene(0); });  // the start tries his own region first
+  button.OnClick.Add(this, [] { Boot::Bootstrap::Restart().Detach(); });  // the start tries his own region first
 }
 
 }  // namespace Drav::UI
