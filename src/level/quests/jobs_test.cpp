@@ -276,6 +276,17 @@ TEST_CASE("the line leads to where the task on the card can be done, and a purch
                            QuestGuide::IsReachedAnywhere(goal->MessageRule().ReceivingType());
       CHECK_MESSAGE(isKnown, goal->UniqueID() << " has no place in the town, or QuestGuide::PlaceOf doesn't know it");
     }
+
+  town.TellStoryThrough("story_five");
+  town.Take(*engine::content.Find<MapQuestConfig>("jobs/run"));
+  for (const char* stop : {"run_wall", "run_west"}) town.DriveTo(town.Place(stop));
+  Play(1.2f);
+  CHECK(routes.HasDestination(QuestGuide::DESTINATION_UNIQUE_ID));
+  for (const engine::Vec3& onTheQuay : {engine::Vec3{150, 0.5f, 163}, {640, 0.5f, 161}, {800, 0.5f, 173}}) {
+    town.Level->VehicleMoveTo(onTheQuay, engine::Quat::Euler(0, 90, 0));
+    Play(1.2f);
+    CHECK_FALSE(routes.HasDestination(QuestGuide::DESTINATION_UNIQUE_ID));  // back to where he has just been fast
+  }
 }
 
 TEST_CASE("where places come in any order, the route leads to one that is still open") {

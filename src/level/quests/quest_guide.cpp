@@ -15,7 +15,7 @@ namespace Kelto::QuestSystem {
 
 using Drav::Gameplay::LevelPlaces;
 
-DESCRIBE(QuestGuide::Step) { FIELDS(goal, place); }
+DESCRIBE(QuestGuide::Step) { FIELDS(goal, place, around); }
 DESCRIBE(QuestGuide) { FIELDS(m_Steps, m_Color); }
 
 // Nobody is led to an express job whose speed his car won't reach, or to slides that it can't count.
@@ -49,7 +49,7 @@ bool QuestGuide::IsReachedAnywhere(QuestMessageType type) {
 
 std::optional<engine::Vec3> QuestGuide::PlaceOf(const SingleQuestConfig& goal, const engine::Vec3& from) const {
   for (const Step& step : m_Steps)
-    if (step.goal == &goal) return step.place;
+    if (step.goal == &goal) return Distance(step.place, from) < step.around ? std::nullopt : std::optional(step.place);
   auto* level = Drav::EntryPoint::Get<Drav::LevelManager>();
   const engine::SceneObject* place = nullptr;
   switch (goal.MessageRule().ReceivingType()) {

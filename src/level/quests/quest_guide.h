@@ -15,6 +15,7 @@ class QuestGuide : public engine::Component {
    public:
     engine::Ref<SingleQuestConfig> goal;
     engine::Vec3 place;
+    float around = 0;  // metres from there on which it is reached too: no line turns back whoever drives on there
   };
 
   // Where this goal is reached from here, whether it is the player's or not; none: anywhere, or nowhere yet.
