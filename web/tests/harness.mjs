@@ -175,7 +175,7 @@ export class Tab {
   }
 
   async play(steps) {
-    await this.page.waitForFunction(() => performance.getEntriesByName("first picture").length || !message.hidden, null, { polling: 100 });
+    await this.page.waitForFunction(() => performance.getEntriesByName("first picture").length || window.message?.hidden === false, null, { polling: 100 });
     const success = await this.page.evaluate((text) => new Promise((resolve) => {
       if (!message.hidden) resolve(false);
       kerbside.played = resolve;
