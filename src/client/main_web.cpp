@@ -1,6 +1,7 @@
 // The game in a page. The browser owns the loop, so web/page/main.js calls these instead of a main function.
 #include <emscripten.h>
 
+#include "app/settings.h"
 #include "client/client.h"
 #include "client/scripted_player.h"
 #include "client/text_field_web.h"
@@ -60,6 +61,13 @@ EMSCRIPTEN_KEEPALIVE void PageHidden(bool hidden) {
   if (!s_Client || hidden == engine::application.Paused()) return;
   engine::application.SetPaused(hidden);
   for (int frame = 0; hidden && frame < framesToSend; ++frame) s_Client->Frame();
+}
+
+// This device may not bear the quality that its player has chosen, and each new start would lose the picture as well.
+EMSCRIPTEN_KEEPALIVE void PictureLost() {
+  using Drav::GameSettings::Settings;
+  const int usual = Settings::GetDefaultQualityLevel();
+  if (s_Client && Settings::GetQualityLevel() > usual) Settings::SetQualityLevel(usual);
 }
 
 // The browser doesn't store what the game has written, for example since the device is full. It will be asked again.

@@ -167,7 +167,10 @@ async function start() {
   program.onCrash = stop;
   await program.start(code, { page }, (module) => layFiles(module, [...kept, ...files]));
   if ("steps" in settings) window.kerbside = page; // for tests
-  page.window.canvas.addEventListener("webglcontextlost", () => recover(new Stop("noPicture"))); // with all textures and meshes
+  page.window.canvas.addEventListener("webglcontextlost", () => { // with all textures and meshes
+    if (!document.hidden) program.call("PictureLost"); // out of sight, a phone takes any
+    recover(new Stop("noPicture"));
+  });
   program.call("PageStart");
   followAttention();
   page.host.watchBuild(build);

@@ -58,14 +58,22 @@ pageTest("what goes wrong is said, and lost sounds and a lost picture come back"
   await tab.page.evaluate(() => (game.style.height = "400.45px")); // 501 pixels of the screen, though 400 points would be 500
   await tab.page.waitForFunction(() => game.height === 501);
   await tab.page.evaluate(() => (game.style.height = ""));
+
+  // A glance elsewhere costs nothing. A quality that this device can't bear is lowered, or he would never get in again.
+  await tab.press("buttonSettings", "settings_quality", "buttonIncrease");
+  await glanceElsewhere(tab);
+  await tab.press("buttonSettings", "settings_quality");
+  await tab.until("settings_quality_3");
+  await tab.setHidden(true);
+  await tab.setHidden(false);
   const reloaded = tab.page.waitForEvent("load");
   await tab.page.evaluate(() => game.getContext("webgl2").getExtension("WEBGL_lose_context").loseContext());
   await reloaded;
-  await tab.where("buttonPlay");
+  await tab.press("buttonSettings", "settings_quality");
+  await tab.until("settings_quality_2");
+  await tab.press("textButtonClose");
   assert.equal(await tab.profile(), 1);
   assert((await tab.picture("trouble 2 picture is back")) > 200);
-  await glanceElsewhere(tab);
-  await tab.where("buttonPlay");
 
   execFileSync("pkill", ["-KILL", "-P", site.serve.process.pid, "kerbside-server"]);
   await site.serve.says("starts again");
