@@ -12,8 +12,7 @@ import { Voices } from "./voices.js";
 import { GameWindow } from "./window.js";
 
 const HIDDEN_FRAME = 1000; // milliseconds; browsers allow a hidden tab no more
-const LOST_AGAIN = 60000; // what is lost twice within this time won't be brought back by reloading
-const REFUSED = 120000; // after its graphics process has crashed, Chrome gives no page WebGL for so long
+const LOST_AGAIN = 120000; // what is lost twice within this time won't be brought back by reloading: Chrome refuses it for as long
 
 const program = new Program();
 const textField = new TextField(program);
@@ -30,7 +29,7 @@ const page = {
   reload,
 };
 let over = false;
-const sinceLoss = () => Date.now() - Number(sessionStorage.getItem("kerbside/lost"));
+const lostLately = () => Date.now() - Number(sessionStorage.getItem("kerbside/lost")) < LOST_AGAIN;
 
 addEventListener("gesturestart", (event) => event.preventDefault()); // an iPhone would leave the picture enlarged for good
 
@@ -58,7 +57,7 @@ function checkBrowser() {
   onerror = null; // index.html's, which speaks for browsers that don't understand this
   if (!window.WebAssembly || !window.DecompressionStream || !AbortSignal.timeout) throw new Stop(isApple && isTouchDevice ? "oldSystem" : "oldBrowser");
   const context = document.createElement("canvas").getContext("webgl2");
-  if (!context) throw new Stop(sinceLoss() < REFUSED ? "noPicture" : "noWebGl");
+  if (!context) throw new Stop(lostLately() ? "noPicture" : "noWebGl");
   context.getExtension("WEBGL_lose_context")?.loseContext();
 }
 
@@ -137,7 +136,7 @@ async function reload() {
 // A start anew makes up for what the browser has taken away, unless it has just done so.
 function recover(loss) {
   if (over) return;
-  const lostBefore = sinceLoss() < LOST_AGAIN;
+  const lostBefore = lostLately();
   sessionStorage.setItem("kerbside/lost", Date.now());
   if (!lostBefore) return reload();
   save();

@@ -17,7 +17,7 @@ const english = {
   noStorage: "This browser doesn't let the game keep your progress. Allow this site to store data.",
   noAnswer: "This browser doesn't answer when the game asks for your progress. Close it completely, then open the game again.",
   elsewhere: "The game goes on in another tab.",
-  noPicture: "The browser keeps taking the picture away from the game. Close other tabs and programs, and try again in two minutes. Your progress is saved.",
+  noPicture: "The browser keeps taking the picture away from the game. Close other tabs and programs and try again in a few minutes, or restart the browser. Your progress is saved.",
   broken: "Something went wrong, and the game has stopped.",
   ended: "The game has ended.",
 };
@@ -40,7 +40,7 @@ const russian = {
   noStorage: "Браузер не даёт игре сохранять прогресс. Разреши этому сайту хранить данные.",
   noAnswer: "Браузер не отвечает, когда игра просит твой прогресс. Закрой его полностью и открой игру снова.",
   elsewhere: "Игра продолжается в другой вкладке.",
-  noPicture: "Браузер снова отключил игре графику. Закрой другие вкладки и программы и попробуй через две минуты. Прогресс сохранён.",
+  noPicture: "Браузер снова отключил игре графику. Закрой другие вкладки и программы и попробуй через несколько минут или перезапусти браузер. Прогресс сохранён.",
   broken: "Что-то пошло не так, и игра остановилась.",
   ended: "Игра завершена.",
 };
