@@ -65,12 +65,15 @@ void VehiclePassiveMode::SetLayers(int layer) {
 
 void VehiclePassiveMode::On(bool transparency, bool force) {
   m_OffWithDelayCts.Cancel();
-  if (!Vehicle || (IsPassive && !force)) return;
+  if (!Vehicle) return;
   if (transparency) {
     if (!m_Effect) m_Effect = Vehicle->Object().GetOrAdd<VehicleTransparentEffect>();
     m_Effect->Init(Vehicle.get());
     m_Effect->Dithering(force).Detach();
+  } else if (m_Effect) {
+    m_Effect->Undithering();
   }
+  if (IsPassive && !force) return;
   SetLayers(GameConstants::LAYER_ONLY_WORLD_COLLISION);
   IsPassive = true;
   OnPassiveMode(true);
