@@ -32,22 +32,29 @@ DESCRIBE(LevelAdManager) {}
 void RepairForAdvert(LevelManager& level, RepairAdvert kind, const std::string& placement, std::function<void()> then) {
   auto* ads = AdsManager::Instance();
   if (!ads) return;
-  auto end = [hold = level.Take(DriverHold::Driving | DriverHold::Handbrake | DriverHold::Shortcuts), then]() mutable {
-    hold.LetGo();
-    if (then) then();
-  };
-  auto repair = [level = engine::Ref(&level), end]() mutable {
+  auto repair = [level = engine::Ref(&level), then] {
     if (level) level->Repair(true, false, true, true);
-    end();
+    if (then) then();
   };
   if (kind == RepairAdvert::Interstitial)
     ads->Interstitial.Show(placement, repair, repair);
   else
-    ads->Rewarded.Show(placement, {}, end, repair, end);
+    ads->Rewarded.Show(placement, {}, then, repair, then);
 }
 
 void LevelAdManager::Initialize() {
+  HoldCarDuringAdverts();
   if (TryInitFullScreenAd()) StartRoutine(RunFullScreenAd());
+}
+
+void LevelAdManager::HoldCarDuringAdverts() {
+  auto* ads = AdsManager::Instance();
+  if (!ads) return;
+  for (auto* opened : {&ads->Interstitial.OnOpen, &ads->Rewarded.OnOpen})
+    opened->Add(this, [this] { m_Hold = EntryPoint::Get<LevelManager>()->Take(DriverHold::Road); });
+  for (auto* closed : {&ads->Interstitial.OnClose, &ads->Interstitial.OnError, &ads->Rewarded.OnRewarded,
+                       &ads->Rewarded.OnClose, &ads->Rewarded.OnError})
+    closed->Add(this, [this] { m_Hold = {}; });
 }
 
 bool LevelAdManager::TryInitFullScreenAd() {

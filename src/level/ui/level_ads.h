@@ -1,15 +1,13 @@
 #pragma once
-// Adverts that interrupt the driving: announced, and over as soon as the player says so. Remote settings say in which
-// modes they come, and how often.
+// While an advert covers the road the car stands, also in a room, where nothing waits for it. Some interrupt the
+// driving: announced, and over as soon as the player says so. Remote settings say in which modes they come, and how
+// often.
 #include "app/entry_point.h"
 #include "engine/ui/widgets.h"
 #include "foundation/ui/base_panel.h"
+#include "level/driver_hold.h"
 #include "records/remote_settings.h"
 #include "records/scene_mode.h"
-
-namespace Drav::Gameplay::VehicleManagment {
-class LevelManager;
-}
 
 namespace Drav::Gameplay::Ad {
 
@@ -31,7 +29,7 @@ class FullScreenAdPanel : public Drav::UI::BasePanel {
 
 namespace Drav::Gameplay::Advertisements {
 
-// Repairs the player's car for an advert, during which it stands. `then` is called however the advert ends.
+// Repairs the player's car for an advert. `then` is called however the advert ends.
 enum class RepairAdvert { Rewarded, Interstitial };
 void RepairForAdvert(VehicleManagment::LevelManager& level, RepairAdvert kind, const std::string& placement,
                      std::function<void()> then = {});
@@ -43,12 +41,14 @@ class LevelAdManager : public engine::Component, public IInitializable {
   bool IsInitialized() const override { return true; }
 
  private:
+  void HoldCarDuringAdverts();
   bool TryInitFullScreenAd();  // false: none in this mode
   bool MayInterrupt() const;
   engine::Routine RunFullScreenAd();
 
   int m_FullScreenAdInterval = GameConstants::RC_DEFAULT_GAMEPLAY_FULL_SCREEN_AD_INTERVAL;  // seconds of driving
   std::vector<SceneMode> m_FullScreenAdModes;
+  VehicleManagment::DriverHold m_Hold;
 };
 
 }  // namespace Drav::Gameplay::Advertisements

@@ -63,12 +63,11 @@ TEST_CASE("a watched advert repairs the car and one that is closed doesn't; eith
       } else {
         hud.MainPanel->ButtonRepair->Press();
       }
-      CHECK_FALSE(town.Level->IsCanControlVehicle());
+      CHECK(engine::loop.Time.Scale == 0);
       town.EndAdvert(watched);
       CHECK(car.IsDead == !watched);
       CHECK(repairs->CurrentValue() == (counted += watched));
-      CHECK(town.Level->IsCanControlVehicle());
-      CHECK_FALSE(town.Level->IsKeyboardInputUnBlockUI());
+      CHECK(engine::loop.Time.Scale == 1);
     }
 }
 

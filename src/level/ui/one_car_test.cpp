@@ -9,11 +9,13 @@
 #include "level/quests/map_quests.h"
 #include "level/room/level_room_manager.h"
 #include "level/room/local_player.h"
+#include "level/ui/level_ads.h"
 #include "level/ui/select_vehicle_panel.h"
 #include "level/ui/testing.h"
 #include "level/ui/ui_manager.h"
 #include "net/game_events/event_manager.h"
 #include "net/rooms/play/playground.h"
+#include "platform/ads_manager.h"
 #include "recipes/car_model.h"
 #include "vehicle/fuel.h"
 #include "vehicle/gameplay_events.h"
@@ -354,6 +356,24 @@ TEST_CASE("who is led back a few metres moves nobody who stands there, on no scr
   play.Step(3);
   for (const Vehicle* car : {&parked, &play.Car(), play.Copy->Vehicle.get()})
     CHECK(Distance(car->Object().Position(), ring) < 0.5f);
+}
+
+TEST_CASE("in a room, where nothing waits for an advert, the car stops during it") {
+  Friends play;
+  auto& advert = engine::world.Create("ads").Add<AdsManager>().Rewarded;
+  EntryPoint::Get<Advertisements::LevelAdManager>()->Initialize();  // as when it was there before the level
+  engine::RigidBody& car = *play.Car().CarController->RB;
+  play.Level->VehicleMoveTo({135, 0.3f, 244}, {});
+  play.Step(1.5);
+  for (auto* end : {&advert.OnClose, &advert.OnRewarded, &advert.OnError}) {
+    car.SetVelocity(play.Car().Object().Forward() * 12);
+    advert.OnOpen();
+    play.Step(5);
+    CHECK(Length(car.Velocity()) < 0.1f);
+    (*end)();
+    CHECK(play.Level->IsCanControlVehicle());
+    CHECK_FALSE(play.Car().CarController->ParkingBrake);
+  }
 }
 
 TEST_CASE("a trailer stands only where one plays alone") {
