@@ -103,7 +103,7 @@ TEST_CASE("shop") {
     stage.Return();
     CHECK(stage.Shop().FindShopItemGroupByID("cars")->GetAvailableShopItems() == today);
     CHECK(group.RegenerateTime() == 1766793600);  // midnight
-    PlayerData::Money().Set(200000);
+    PlayerData::Money().Set(300000);              // for any two
     buyOne();
     CHECK(group.GetAvailableShopItems().size() == 2);
     stage.Pass(86400);
@@ -258,20 +258,29 @@ TEST_CASE("the shop's page") {
       for (auto* card : view.Object().GetAllInChildren<ShopItemUI>(false)) items.push_back(card->DisplayedShopItem());
       return items;
     };
-    engine::random = Random(1);
+    ShopItem* bought = nullptr;
+    auto buyOne = [&] {  // as the same three may be drawn again, but none that is bought
+      PlayerData::Money().Set(200000);
+      bought = shown().back();  // no dear one, with which an offer above would go
+      bought->TryPurchase();
+      stage.TakeAll();
+    };
+    auto isDrawnAnew = [&] { return shown().size() == 3 && std::ranges::count(shown(), bought) == 0; };
     auto before = shown();
     stage.Push(view, "buttonRegenerate");
     REQUIRE(stage.EndAdvert(false));
     CHECK(shown() == before);
+    buyOne();
     stage.Push(view, "buttonRegenerate");
     stage.EndAdvert();
+    CHECK(isDrawnAnew());
     auto after = shown();
-    CHECK(after != before);
     CHECK(
         stage.Save->GetString(ShopManager::SAVE_KEY, "").find(after[0]->UniqueID() + "\",\"" + after[1]->UniqueID()) !=
         std::string::npos);
+    buyOne();
     stage.Pass(17 * 3600);
-    CHECK(shown() != after);
+    CHECK(isDrawnAnew());
     CHECK(stage.TextOf(view, "time").starts_with("2"));
   }
   SUBCASE("tabs lead to sections and follow the scrolling; what has run out leaves") {
