@@ -45,6 +45,9 @@ static Process Server(const char* program, const std::vector<std::string>& setti
 Servers::Servers(bool start) {
   if (start) Start();
 }
+Servers::~Servers() {
+  if (const std::string deaths = Deaths(); !deaths.empty()) MESSAGE(deaths);
+}
 void Servers::Start() {
   StartChatServer();
   StartGameServer();
@@ -72,10 +75,12 @@ void Servers::StartChatServer(bool isOfEarlierVersion) {
 }
 std::string Servers::Deaths() {
   std::string deaths;
-  for (auto [server, log] : {std::pair(&Game, "/server.log"), {&Chat, "/chat.log"}})
-    if (*server && !(*server)->IsRunning())
-      deaths +=
-          log + (" ended with " + std::to_string((*server)->End(SIGKILL))) + ": " + EndOf(TextOf(Folder.Path + log));
+  for (auto [server, log] : {std::pair(&Game, "/server.log"), {&Chat, "/chat.log"}}) {
+    if (!*server || (*server)->IsRunning()) continue;
+    deaths +=
+        log + (" ended with " + std::to_string((*server)->End(SIGKILL))) + ": " + EndOf(TextOf(Folder.Path + log));
+    server->reset();
+  }
   return deaths;
 }
 std::vector<std::string> Servers::Settings(const std::string& who) const { return Settings(who, 2); }

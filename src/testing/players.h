@@ -15,6 +15,7 @@ namespace Played {
 class Servers {
  public:
   explicit Servers(bool start = true);
+  ~Servers();  // tells of deaths that nobody has asked for
   void Start();
   void StartGameServer();  // anew
   void StartChatServer(bool isOfEarlierVersion = false);
