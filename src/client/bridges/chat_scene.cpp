@@ -3,12 +3,14 @@
 #include "app/panels/dialog_message.h"
 #include "engine/text/localization.h"
 #include "foundation/ui/toast.h"
+#include "garage/livery/editor_livery_painter_ui.h"
 #include "garage/ui_garage_controller.h"
 #include "level/level_manager.h"
 #include "social/ui/chat_window.h"
 
 namespace Drav::Chat {
 
+using Kelto::LiveryCreatorSystem::EditorLiveryPainterUI;
 using TesselChat::ChatClient;
 using TesselChat::Modules::Chat::UI::ChatPanel;
 
@@ -36,12 +38,18 @@ void ChatSceneController::JoinToUser(const TesselChat::User& user) {
     helper->JoinToUser(user).Detach();
   };
   if (auto* level = EntryPoint::Get<LevelManager>()) return level->AskToLeave(true, join, "chat_join_friend_prefix");
-  if (!Garage::UI::UiGarageController::IsRoomInBackground()) return join();
-  DialogMessage::ShowAsync(
-      engine::Translate("chat_room_lost"),
-      {DialogMessage::CreateCancelAction({}, DialogSystem::Style::Negative),
-       DialogMessage::CreateAction(join, "chat_join_friend_prefix", DialogSystem::Style::Positive)})
-      .Detach();
+  auto leaveGarage = [join] {
+    if (!Garage::UI::UiGarageController::IsRoomInBackground()) return join();
+    DialogMessage::ShowAsync(
+        engine::Translate("chat_room_lost"),
+        {DialogMessage::CreateCancelAction({}, DialogSystem::Style::Negative),
+         DialogMessage::CreateAction(join, "chat_join_friend_prefix", DialogSystem::Style::Positive)})
+        .Detach();
+  };
+  if (auto* stickers = engine::world.FindFirst<EditorLiveryPainterUI>())
+    stickers->AskIfPlaced("decals_leave", leaveGarage);
+  else
+    leaveGarage();
 }
 void ChatSceneController::OnJoinError(int code, const std::string& message) {
   if (code == ChatJoinUserHelper::RoomNotFound)

@@ -12,7 +12,8 @@ class ChatSceneController : public engine::Component, public ChatJoinUserHelper:
   CLASS(ChatSceneController, engine::Component)
  public:
   void OnJoinError(int code, const std::string& message) override;
-  void OnJoinSuccess() override {}  // the scene changes
+  void OnJoinSuccess() override {}                // the scene changes
+  void JoinToUser(const TesselChat::User& user);  // asks first where something would be lost
 
  protected:
   void OnStart() override;
@@ -21,7 +22,6 @@ class ChatSceneController : public engine::Component, public ChatJoinUserHelper:
   engine::Connections m_Listening;
 
  private:
-  void JoinToUser(const TesselChat::User& user);
   engine::Ref<engine::SceneObject> joinUserIndicator;
 };
 

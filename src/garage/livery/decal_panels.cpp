@@ -219,7 +219,7 @@ bool PainterDecalLayersPanel::IsSlotSelected(const PainterSlotUIBase& slot) cons
 }
 
 void PainterDecalLayersPanel::KeepFreeChanges() {
-  if (_installationCandidates.empty()) _editorPainter->SaveDecalsOnTarget();
+  if (IsOpen() && _installationCandidates.empty()) _editorPainter->SaveDecalsOnTarget();
 }
 
 void PainterDecalLayersPanel::OnClickSlot(PainterSlotUIBase& slot) {

@@ -80,19 +80,20 @@ class PainterDecalShopPanel : public PainterSlotsPanelBase {
   const LiveryDecalConfig* _selectedDecalConfig = nullptr;
 };
 
-// What is changed on installed decals costs nothing, and is kept as soon as the player turns to something else.
+// What is changed on installed decals costs nothing, and is kept as soon as the player turns to something else, or the
+// garage may go.
 class PainterDecalLayersPanel : public PainterSlotsPanelBase {
   CLASS(PainterDecalLayersPanel, PainterSlotsPanelBase)
  public:
   void Close() override;
   void DisplayDecals() override;
+  void KeepFreeChanges();
 
  private:
   void OnClickSlot(PainterSlotUIBase& slot) override;
   bool IsSlotSelected(const PainterSlotUIBase& slot) const override;
   void OnPreDuplicate() override { KeepFreeChanges(); }
   void OnEmptyInstallationCandidates() override;
-  void KeepFreeChanges();
 };
 
 }  // namespace Kelto::LiveryCreatorSystem

@@ -1,6 +1,7 @@
 #include "garage/livery/editor_livery_painter_ui.h"
 
 #include "app/panels/dialog_message.h"
+#include "data/game_data.h"
 #include "engine/input/input.h"
 #include "engine/text/localization.h"
 #include "records/decal_data_utility.h"
@@ -142,6 +143,7 @@ void EditorLiveryPainterUI::Initialize() {
   _manipulatorUI->Init(*this);
   _panelDecalShop->Init(*this);
   _panelDecalLayers->Init(*this);
+  Drav::GameData::OnFlush.Add(_panelDecalLayers.get(), &PainterDecalLayersPanel::KeepFreeChanges);
 }
 
 Drav::UI::BasePanel& EditorLiveryPainterUI::Open() {

@@ -2,11 +2,13 @@
 #include <doctest/doctest.h>
 
 #include "app/panels/dialog_message.h"
+#include "client/bridges/chat_scene.h"
 #include "customisation/livery/editor_livery_input_controller.h"
 #include "economy/shop/no_money_panel.h"
 #include "engine/core/hook.h"
 #include "engine/ui/theme.h"
 #include "foundation/game_settings.h"
+#include "foundation/ui/toast.h"
 #include "garage/livery/editor_livery_painter_ui.h"
 #include "garage/testing.h"
 #include "garage/tuning/tuning_manager.h"
@@ -273,6 +275,20 @@ TEST_CASE("work on a sticker that isn't paid for is only lost by who says so") {
     stage.Answer(yes);
   }
   CHECK(stage.Painter->GetDecalsCount() == 0);
+  stage.Wait(0.6f);
+  stage.Press("buttonOpenShop");
+
+  stage.Pick(s_Star);
+  stage.Press("buttonFlipX");
+  auto& chat = *content.New("chat/garage")->GetInChildren<Drav::Chat::ChatSceneController>();
+  auto hasGone = [] { return Drav::Toast::Instance().View() != nullptr; };  // to a friend who is in no room
+  for (bool yes : {false, true}) {
+    stage.Wait(0.6f);
+    chat.JoinToUser({});
+    CHECK(!hasGone());
+    stage.Answer(yes);
+    CHECK(hasGone() == yes);
+  }
 }
 
 TEST_CASE("who leaves while a sticker is only tried on is asked first, and may answer by key") {

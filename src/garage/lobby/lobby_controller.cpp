@@ -5,6 +5,7 @@
 #include "app/data_transfer.h"
 #include "app/loader.h"
 #include "app/services.h"
+#include "data/game_data.h"
 #include "data/player_data.h"
 #include "engine/core/random.h"
 #include "engine/text/localization.h"
@@ -187,6 +188,7 @@ void LobbyController::FollowInChat(const RoomClientView& room) {
 
 void LobbyController::StartLoadingLevel(const RoomClientView& room) { StartLoadingLevel(LevelOf(room)); }
 void LobbyController::StartLoadingLevel(const std::string& levelId) {
+  GameData::Flush();                        // the others see his car as he was just changing it
   DataTransfer::SetIsCarRepairShop(false);  // a visit ends, whichever room he goes to
   m_StartingTimestamp = Utility::GetCurrentTimestamp() + TIME_TO_LOAD;
   TryLoadLevel(levelId);

@@ -8,6 +8,7 @@
 #include "engine/ui/input_field.h"
 #include "foundation/ui/toast.h"
 #include "garage/button_start_buy.h"
+#include "garage/livery/editor_livery_painter_ui.h"
 #include "garage/lobby/lobby_panels.h"
 #include "garage/testing.h"
 #include "level/level_manager.h"
@@ -15,6 +16,8 @@
 #include "platform/ads_manager.h"
 #include "social/chat_join_user_helper.h"
 #include "vehicle/lowrider_events.h"
+#include "vehicle/net/tuning_sync.h"
+#include "vehicle/vehicle.h"
 
 namespace Drav::Garage::Lobby {
 
@@ -267,6 +270,17 @@ TEST_CASE("lobby") {
     LobbyStage lobby;
     lobby.Open("Night shift", 1);
     lobby.Open("Just us", 2);
+    // He is just changing a sticker that he wears.
+    Drav::VehicleManagment::Vehicle& car = *GarageStage::Cars().CurrentVehicle;
+    auto* editor = engine::world.FindFirst<Kelto::LiveryCreatorSystem::EditorLiveryPainter>();
+    car.Get<Kelto::LiveryCreatorSystem::LiveryTarget>()->SetDecals({{.decalID = 1, .scale = 1}}, true);
+    editor->SetTarget(car.Get<Kelto::LiveryCreatorSystem::LiveryTarget>());
+    lobby.Stage.Wait(0.3f);
+    for (auto* button : engine::world.FindAll<Button>())
+      if (button->Object().Name == "buttonOpenLayers") button->Press();
+    editor->SetSelectedDecalIndex(0);
+    editor->SetSelectedDecalFlipX(true);
+
     auto& helper = engine::world.Create("helper").Add<Chat::ChatJoinUserHelper>();
     lobby.Wait(0.1);
     TesselChat::User user;
@@ -274,6 +288,11 @@ TEST_CASE("lobby") {
     helper.JoinToUser(user).Detach();
     REQUIRE(lobby.Until([&] { return lobby.Net.Client && lobby.Net.Client->InRoom(); }));
     CHECK(lobby.Net.Client->CurrentRoom->Id == "Night shift");
+    const auto seen = ::Multiplayer::Gameplay::ReadTuning(lobby.Net.Client->LocalPlayer->CustomProperties).Decals;
+    for (const auto& decals : {PlayerData::GetDecals(car.Id()), seen}) {
+      REQUIRE(decals.size() == 1);
+      CHECK(decals[0].flipX);
+    }
   }
 
   SUBCASE("a room whose level isn't known here is left again") {

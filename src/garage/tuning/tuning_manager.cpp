@@ -51,6 +51,7 @@ void TuningManager::InitializeLate() {
   m_SetPanel = m_Panel->SetPanel;
   StartTuningPhotos();
   UniversalReward::OnGiveOutReward.Add(this, &TuningManager::ShowWon);
+  GameData::OnFlush.Add(this, &TuningManager::KeepSliders);
   m_SetPanel->Types->OnPicked.Add(this, [this](int index) { SelectedMenuType(m_Types[size_t(index)]); });
   m_SetPanel->ButtonApply->OnClick.Add(this, [this] { TryBuyTuning(); });
   UI::TuningConfigurator& sliders = *m_SetPanel->Configurator;
@@ -139,12 +140,15 @@ void TuningManager::BackButtonActionToMenu() {
 }
 void TuningManager::BackButtonAction() {
   m_Loading.Cancel();
-  // What is fitted keeps its new setting; what was only tried comes off.
-  const bool setAnew = std::exchange(m_SlidersMoved, false) && m_Selected && m_Selected == m_Installed;
-  if (setAnew && m_CurrentVehicle && m_Selected->IsPurchased()) ApplyTuning(false);
+  KeepSliders();
   SelectedType = TuningType::None;
   if (m_CurrentVehicle) ResetTuningToInstalled();
   Clear();
+}
+// What is fitted keeps its new setting; what was only tried comes off.
+void TuningManager::KeepSliders() {
+  const bool setAnew = std::exchange(m_SlidersMoved, false) && m_Selected && m_Selected == m_Installed;
+  if (setAnew && m_CurrentVehicle && m_Selected->IsPurchased()) ApplyTuning(false);
 }
 void TuningManager::Clear() {
   ClearSetButtons();

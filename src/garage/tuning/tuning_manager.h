@@ -68,6 +68,7 @@ class TuningManager : public engine::Component, public IInitializableLate, publi
   void ShowWon();
   void SetSizeSliderChanged();
   int InstalledIndex(TuningType type) const;
+  void KeepSliders();
   void ResetTuningToInstalled();
   void WriteSelected(bool preview);
   void ApplyTuning(bool preview);

@@ -191,6 +191,12 @@ TEST_CASE("the suspension: what is fitted stands first, sliders take it off the 
   shop.BackButtonActionToMenu();  // his own keeps its setting
   CHECK(worn.WheelSizeFront == 1.3f);
   shop.SelectedMenuType(TuningType::Suspension);
+  panel->Configurator->SetupSizeSlider->Set(1.2f);
+  GameData::Flush();  // also when the game ends
+  CHECK(PlayerData::GetTuningData(*stage.Cars().CurrentConfig()).WheelSizeFront == 1.2f);
+  panel->Configurator->SetupSizeSlider->Set(1.3f);
+  shop.BackButtonActionToMenu();
+  shop.SelectedMenuType(TuningType::Suspension);
   shop.SetButtons()[1]->Click();  // nobody's yet
   panel->Configurator->SetupSizeSlider->Set(0.9f);
   shop.BackButtonActionToMenu();
