@@ -9,6 +9,7 @@
 #include "foundation/extensions.h"
 #include "foundation/game_events.h"
 #include "foundation/ui/toast.h"
+#include "net/rooms/client/networker.h"
 #include "records/save_keys.h"
 #include "records/text_formats.h"
 
@@ -72,7 +73,9 @@ void SaveConflictPanel::Resolve() {
   else
     GameData::ResolveConflictUseCurrent();
   Session::Instance().ReinitializeAfterConflictGameData();
-  services.ConnectChat(10).Detach();  // as whom the chat knows him depends on the save
+  // As whom the lobby and the chat know him depends on the save.
+  Multiplayer::Networker::Instance().Disconect(Multiplayer::DisconnectCause::None);
+  services.ConnectChat(10).Detach();
   engine::content.LoadScene(Loader::GarageAddress);
 }
 

@@ -5,6 +5,8 @@
 #include "app/data_transfer.h"
 #include "app/loader.h"
 #include "app/panels/disconect_panel.h"
+#include "app/panels/save_conflict_panel.h"
+#include "data/chat_login.h"
 #include "engine/ui/input_field.h"
 #include "foundation/ui/toast.h"
 #include "garage/button_start_buy.h"
@@ -293,6 +295,27 @@ TEST_CASE("lobby") {
       REQUIRE(decals.size() == 1);
       CHECK(decals[0].flipX);
     }
+  }
+
+  SUBCASE("who chooses another save enters the lobby as its player") {
+    LobbyStage lobby;
+    Data::ChatLogin::Meet("a chat");
+    auto cloud = std::make_shared<Data::MemorySaveProvider>();
+    for (auto& [save, login] : {std::pair(cloud, "of the cloud"), {lobby.Stage.Save, "of this device"}}) {
+      GameData::UseForTests(save);
+      PlayerData::SetUserIdentifier(login);
+    }
+    GameData::UseForTests(lobby.Stage.Save, cloud);
+    auto isIn = [&](const char* login) {
+      lobby.Enter();
+      return lobby.Net.Client->LocalPlayer->UserId == Multiplayer::Common::RoomUserId(login);
+    };
+    CHECK(isIn("of this device"));
+    engine::Ref choice = Drav::UI::Panels::Open<Drav::UI::SaveConflictPanel>();
+    choice->SelectCloud();
+    choice->Resolve();
+    REQUIRE(lobby.Until([&] { return !choice && GarageStage::Ready(); }, 600));
+    CHECK(isIn("of the cloud"));
   }
 
   SUBCASE("a room whose level isn't known here is left again") {
