@@ -214,13 +214,13 @@ TEST_CASE("what travels of a car: state, damage, lights, look") {
 }
 
 TEST_CASE("the others are told once that a car signals, and see it blink evenly") {
+  int told = 0, phases = 0;
   Cars play;
   Player &owner = play.AddInRoom("owner"), &guest = play.AddInRoom("guest");
   MultiplayerVehicleView* view = play.Spawn(owner);
   auto& lights = *view->Vehicle->Lights;
   auto& seen = *play.CopyOf(*view, guest)->Vehicle->Lights;
   play.Step(1);
-  int told = 0, phases = 0;
   guest.Net.ClientRoomEvents.OnRoomPlayerPropertiesChanged.Add([&](auto&) { ++told; });
   seen.OnRightLight.Add([&](bool) { ++phases; });
   lights.RightOn(false);
