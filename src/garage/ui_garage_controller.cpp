@@ -149,13 +149,12 @@ void UiGarageController::Click(ButtonKey key) {
 // Only the big button itself buys a car, or ends the visit from a room.
 void UiGarageController::PressStart() {
   const engine::Ref manager = EntryPoint::Get<VehicleManager>();
-  manager->OnceItStands([self = engine::Ref(this), manager, spokeOfAnother = manager->IsChanging()] {
+  manager->OnceItStands([self = engine::Ref(this), spokeOfAnother = manager->IsChanging()] {
     if (!self) return;
     ButtonStartBuy& button = *self->PanelMain->ButtonStartBuy;
     if (!button.CanStart()) {
       if (!spokeOfAnother) button.PressOther();  // nothing is bought whose price nobody has seen
     } else if (IsRoomInBackground()) {
-      manager->SaveSelectedVehicleID();  // the car to come back with
       Lobby()->ReturnAndLoadCurrentRoom();
     } else {
       self->Do(ButtonKey::Play);

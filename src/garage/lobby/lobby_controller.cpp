@@ -188,7 +188,9 @@ void LobbyController::FollowInChat(const RoomClientView& room) {
 
 void LobbyController::StartLoadingLevel(const RoomClientView& room) { StartLoadingLevel(LevelOf(room)); }
 void LobbyController::StartLoadingLevel(const std::string& levelId) {
-  GameData::Flush();                        // the others see his car as he was just changing it
+  // The car to come back with, and as the others will see it.
+  if (!IsInGameplay) VehicleManagment::VehicleManager::SaveSelectedVehicleID(DataTransfer::SelectedVehicleId());
+  GameData::Flush();
   DataTransfer::SetIsCarRepairShop(false);  // a visit ends, whichever room he goes to
   m_StartingTimestamp = Utility::GetCurrentTimestamp() + TIME_TO_LOAD;
   TryLoadLevel(levelId);

@@ -272,8 +272,12 @@ TEST_CASE("lobby") {
     LobbyStage lobby;
     lobby.Open("Night shift", 1);
     lobby.Open("Just us", 2);
-    // He is just changing a sticker that he wears.
+    // He is just changing a sticker of another car that is his, too.
+    PlayerData::PurchaseVehicle(GarageStage::Cars().VehicleIds[1]);
+    lobby.Stage.Garage().Click(UI::ButtonKey::NextVehicle);
+    lobby.Stage.Wait(0.1f);
     Drav::VehicleManagment::Vehicle& car = *GarageStage::Cars().CurrentVehicle;
+    const std::string id = car.Id();
     auto* editor = engine::world.FindFirst<Kelto::LiveryCreatorSystem::EditorLiveryPainter>();
     car.Get<Kelto::LiveryCreatorSystem::LiveryTarget>()->SetDecals({{.decalID = 1, .scale = 1}}, true);
     editor->SetTarget(car.Get<Kelto::LiveryCreatorSystem::LiveryTarget>());
@@ -291,10 +295,11 @@ TEST_CASE("lobby") {
     REQUIRE(lobby.Until([&] { return lobby.Net.Client && lobby.Net.Client->InRoom(); }));
     CHECK(lobby.Net.Client->CurrentRoom->Id == "Night shift");
     const auto seen = ::Multiplayer::Gameplay::ReadTuning(lobby.Net.Client->LocalPlayer->CustomProperties).Decals;
-    for (const auto& decals : {PlayerData::GetDecals(car.Id()), seen}) {
+    for (const auto& decals : {PlayerData::GetDecals(id), seen}) {
       REQUIRE(decals.size() == 1);
       CHECK(decals[0].flipX);
     }
+    CHECK(VehicleManagment::VehicleManager::GetSavedSelectedVehicleID() == id);  // he comes back with it
   }
 
   SUBCASE("who chooses another save enters the lobby as its player") {
