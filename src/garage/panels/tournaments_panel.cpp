@@ -164,7 +164,10 @@ engine::Task<void> TournamentsControllerUI::DisplayTournamentAsync(TournamentTyp
 }
 
 void TournamentsControllerUI::UpdateTimer() {
-  const int64_t seconds = _selectedTournament ? _selectedTournament->remainedTime : 0;
+  const auto shown = _selectedTournament;
+  if (shown && _controller->FindActiveClientTournamentData(shown->type) != shown)  // the next one runs
+    return DisplayTournament(shown->type);
+  const int64_t seconds = shown ? shown->remainedTime : 0;
   _textTimer->Object().SetActive(seconds > 0);
   if (seconds <= 0) return;
   engine::FormatValue time(Utils::TimeFormatter::FormatTime(seconds));

@@ -313,6 +313,20 @@ TEST_CASE("a leaderboard that doesn't answer isn't called empty") {
   }
 }
 
+TEST_CASE("a cup that ends while its table is shown makes way for the next one") {
+  using enum TournamentType;
+  TournamentWorld world;
+  engine::ui::Stage stage;
+  auto& panel = *stage.New("tournaments/panel")->Get<TournamentsControllerUI>();
+  panel.Object().SetActive(false);
+  panel.Open();
+  REQUIRE(world.StepUntil([&] { return panel.SelectedTournament() != nullptr; }));
+  world.Now = panel.SelectedTournament()->endTime;
+  auto next = [&] { return world.Controller->FindActiveClientTournamentData(TotalDriftScore).get(); };
+  REQUIRE(world.StepUntil([&] { return next()->endTime > world.Now; }));
+  CHECK(world.StepUntil([&] { return panel.SelectedTournament() == next(); }));
+}
+
 TEST_CASE("the panel shows who leads") {
   using enum TournamentType;
   TournamentWorld world;
