@@ -254,6 +254,7 @@ engine::JsonValue Success();
 engine::JsonValue Refusal(const char* word);
 engine::JsonValue MemberRecord(const Room& room, const User& user);
 std::array<std::string, 2> ShownNames(const Clan& clan);  // alone, and with the tag before it
+bool LooksLikeAdmin(const std::string& name);             // of a player, a gang or its tag
 engine::JsonValue ToJson(const Attributes& attributes);
 // False, and nothing changes, for a key that is no word or for more than `most` bytes in all.
 bool SetAttribute(Attributes& attributes, const std::string& key, const std::string& value, size_t most);

@@ -91,9 +91,11 @@ TEST_CASE("names, gangs and messages pass the word lists, and nobody takes anoth
     CAPTURE(std::string(name));
     CHECK(chat.Ask(ann, UPDATE_USER_INFO, Content({{"userName", name}})) == refusal);
   }
-  CHECK(chat.Ask(ann, CLAN_CREATE, Chat::GangOf("Мудаки")) == "CLAN_NAME_INVALID");
+  for (const char* name : {"Мудаки", "Admins"})
+    CHECK(chat.Ask(ann, CLAN_CREATE, Chat::GangOf(name)) == "CLAN_NAME_INVALID");
   CHECK(chat.Ask(ann, CLAN_CREATE, Chat::GangOf("Road", "No shit.")) == "CLAN_DESC_OBSCENE");
-  CHECK(chat.Ask(ann, CLAN_CREATE, Chat::GangOf("Road", "We drive.", "FUCK")) == "CLAN_TAG_OBSCENE");
+  for (const char* tag : {"FUCK", "ADMIN", "Аdmіn"})  // which stands before the names of all members
+    CHECK(chat.Ask(ann, CLAN_CREATE, Chat::GangOf("Road", "We drive.", tag)) == "CLAN_TAG_OBSCENE");
   CHECK(chat.Ask(ann, CLAN_CREATE, Chat::GangOf("Road", "We drive.", "APEX")) == "");
   CHECK(chat.Ask(ben, CLAN_CREATE, Chat::GangOf("[APEX] Road")) == "CLAN_NAME_INVALID");  // as lists show the other
 
@@ -233,8 +235,15 @@ TEST_CASE("a gang that changes each second sends the others its list once a minu
   chat.Step(Limits::TellingBystandersAgain);
   CHECK(descriptionFor(ann) == description);
 
+  // Who may be waiting for it: friends, and who plays with him.
+  Player& rival = chat.Connect();
+  Drav::RoomNews room{.Id = "r1", .Size = 2};
+  for (const Player* player : {&ben, &rival}) room.Players.push_back(engine::Fingerprint(player->Login));
+  REQUIRE(chat.Http(s_RoomsRoute, engine::Save(std::vector{room}, engine::PlainFormat)).Status == 200);
+  chat.Step();
+  for (Player* player : {&ben, &rival}) REQUIRE(chat.Ask(*player, CONNECT_TO_ROOM, Chat::RoomOf("r1")) == "");
   chat.Ask(ben, CLAN_CREATE, Chat::GangOf("Road"));
-  for (const Player* who : {&ben, &friendly}) CHECK(who->Last(CLAN_LIST).Size() == 2);  // who may be waiting for it
+  for (const Player* who : {&ben, &friendly, &rival}) CHECK(who->Last(CLAN_LIST).Size() == 2);
 }
 
 TEST_CASE("who always comes anew says little to everybody, and two newcomers of a household miss nothing") {

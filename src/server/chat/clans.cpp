@@ -238,10 +238,12 @@ ChatServer::Reply ChatServer::CreateClan(User& user, const Message& request) {
   auto isTaken = [this](const std::string& name) { return m_GangNames.Holds(name); };
   const size_t length = engine::UnitCount(clan.Name);
   if (length < Limits::ShortestName || length > Limits::LongestName || !Limits::IsPlain(clan.Name, Limits::LongestId) ||
-      engine::LooksOf(clan.Name)[0].empty() || std::ranges::any_of(ShownNames(clan), isTaken) || IsObscene(clan.Name))
+      engine::LooksOf(clan.Name)[0].empty() || std::ranges::any_of(ShownNames(clan), isTaken) ||
+      LooksLikeAdmin(clan.Name) || IsObscene(clan.Name))
     return Refusal("CLAN_NAME_INVALID");
   if (engine::UnitCount(clan.ClanTag) > Limits::LongestTag) return Refusal("CLAN_TAG_TOO_LONG");
-  if (!Limits::IsPlain(clan.ClanTag, Limits::LongestId) || IsObscene(clan.ClanTag)) return Refusal("CLAN_TAG_OBSCENE");
+  if (!Limits::IsPlain(clan.ClanTag, Limits::LongestId) || LooksLikeAdmin(clan.ClanTag) || IsObscene(clan.ClanTag))
+    return Refusal("CLAN_TAG_OBSCENE");
   if (const char* fault = FaultInDescription(clan.Description)) return Refusal(fault);
   if (!Limits::IsPlain(clan.Icon, Limits::LongestIcon)) return Refusal("OTHER");
   if (!MayTake(user, ShareOf(user).Founding)) {
@@ -253,7 +255,10 @@ ChatServer::Reply ChatServer::CreateClan(User& user, const Message& request) {
   Gang& gang = m_Gangs[clan.ID];
   gang.Clan = std::move(clan);
   AddMember(gang, user, s_Owner);
-  TellFriends(user, Gangs);  // they may be waiting to join it
+  TellFriends(user, Gangs);  // they may be waiting to join it, and who plays with him, too
+  for (const Room* room : user.Rooms)
+    if (room->Id != GlobalRoomId)
+      for (const User* member : room->Members) MakeDue(*member, Gangs);
   return Success();
 }
 

@@ -216,7 +216,7 @@ ChatServer::Reply ChatServer::Rename(User& user, const Message& request) {
   return CheckName(user, request.Content["userName"].AsString(), true);
 }
 
-static bool LooksLikeAdmin(const std::string& name) {
+bool LooksLikeAdmin(const std::string& name) {
   for (const std::string& look : engine::LooksOf(name))
     for (const char* word : {"admin", "ADMIN"})
       for (const std::string& lookOfWord : engine::LooksOf(word))
