@@ -5,6 +5,7 @@
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
 #include "engine/ui/input_field.h"
+#include "engine/ui/meaning.h"
 #include "records/text_formats.h"
 
 namespace Drav::Clans::UI {
@@ -26,6 +27,10 @@ DESCRIBE(RatingClan) { FIELDS(m_LoadingPanel, m_Filters); }
 
 // ---- Rows ----
 
+void BaseClanListItem::Setup(ClanPtr clan) {
+  Object().GetOrAdd<engine::ui::Meaning>().StandFor(clan->Id);
+  Clan = std::move(clan);
+}
 void BaseClanListItem::Click() {
   if (OnClick onClick = m_OnClick) onClick(*this);
 }

@@ -14,7 +14,7 @@ class BaseClanListItem : public engine::Component {
  public:
   using OnClick = std::function<void(BaseClanListItem&)>;
   ClanPtr Clan;
-  void Setup(ClanPtr clan) { Clan = std::move(clan); }
+  void Setup(ClanPtr clan);
   void Click();
 
  protected:

@@ -225,9 +225,19 @@ TEST_CASE("gangs are found page by page or by name, and a row leads to its gang 
   CHECK(rows().size() == 10);
   list.PrevPage();
   CHECK(rows().size() == 3);
+
+  // Another gang comes to its place while he presses "Join".
+  auto join = [&] {
+    return world.Stage->MiddleOf(*rows()[0]->Object().FindChild("buttonJoinRequest")->Get<engine::ui::Button>());
+  };
+  world.Stage->Down(join());
+  list.OnSearch("gang 13");
+  world.Stage->Up(join());
+
   list.OnSearch("gang 17");
   REQUIRE(rows().size() == 1);
-  rows()[0]->ClickJoinRequest();
+  world.Stage->Wait(0.6f);
+  world.Stage->Click(join());
   REQUIRE(world.StepUntil([&] { return world.Clans->HasJoinRequestInClan("Gang 17"); }));
 
   rows()[0]->Click();
