@@ -32,7 +32,12 @@ void LiveryEditorInputMobile::Tick(float) {
   constexpr float leastMotion = 0.5f, leastPinch = 1, leastTurn = 0.5f;  // pixels, pixels, degrees
   if (!_isEnabled) return;
   ResetInput();
-  if (input.Touches().size() != 2) return;
+  const ui::KeyArea* owner = ui::events.Owner();
+  const bool isCovered = owner && !owner->Shared;  // by a window whose fingers these are
+  if (isCovered || input.Touches().size() != 2) {
+    _hasTwoTouchInitialized = false;
+    return;
+  }
   const Touch &first = input.Touches()[0], &second = input.Touches()[1];
   auto either = [&](TouchPhase phase) { return first.Phase == phase || second.Phase == phase; };
   const bool begins = !std::exchange(_hasTwoTouchInitialized, true) || either(TouchPhase::Began);

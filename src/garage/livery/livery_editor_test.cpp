@@ -98,7 +98,17 @@ TEST_CASE("two fingers on the chosen sticker size and turn it, and leave it wher
     for (int step = 1; step <= 10; ++step) put(TouchPhase::Moved, 80, 2 * float(step));
     CHECK(DeltaAngle(before.rotation, stage.Selected().rotation) == Approx(20).epsilon(0.1));
     CHECK(Distance(stage.MiddleOf(stage.Part("dragPosition")), middle) < 1);
-    put(TouchPhase::Ended, 80, 20);
+
+    // Over a window that covers the editor they are that window's, and afterwards they go on from where they are.
+    const DecalData shaped = stage.Selected();
+    stage.Garage().ShopMainPanel->Open();
+    for (int step = 1; step <= 10; ++step) put(TouchPhase::Moved, 80 + 5 * float(step), 20 + 2 * float(step));
+    stage.Garage().ShopMainPanel->Close();
+    put(TouchPhase::Moved, 131, 41);
+    CHECK(stage.Selected() == shaped);
+    put(TouchPhase::Moved, 151, 41);
+    CHECK(stage.Selected().scale > shaped.scale);
+    put(TouchPhase::Ended, 151, 41);
     input.BeginFrame(0.016f);
   }
   Kiv::GameSettings::SetMobilePlatform(wasMobile);
