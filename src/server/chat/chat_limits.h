@@ -64,7 +64,8 @@ constexpr size_t MaxNamedMembers = 200;  // a larger room doesn't tell who comes
 constexpr size_t MaxGangs = 2000, MaxGangMembers = 100, MaxMembersOfAllGangs = 15000;
 constexpr size_t MaxRequestsOfGang = 100, MaxGangRequestsOfUser = 20;
 constexpr size_t MaxKeptGifts = 100;  // of a gang; these count no second time, however late they are asked for again
-constexpr size_t MaxGangList = 256 * KB, MaxOwnGangs = 128 * KB;  // the largest gangs; beside them a player's own
+// The list of gangs for everybody, with the share of new ones in it; and beside it a player's own and his friends'.
+constexpr size_t MaxGangList = 256 * KB, MaxNewGangs = 32 * KB, MaxOwnGangs = 128 * KB;
 constexpr size_t MaxScoresOfUser = 64, MaxScores = 1000000, MaxTop = 200;
 
 // Without control characters, which take six times their length in JSON.

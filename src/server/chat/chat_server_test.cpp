@@ -54,6 +54,10 @@ struct Chat : WithWordLists, ChatRig {
                           const std::string& tag = "", const std::string& icon = "1") {
     return Content({{"clanName", name}, {"clanDesc", description}, {"clanTag", tag}, {"clanIcon", icon}});
   }
+  static bool HasGang(const Player& who, const std::string& name) {  // in the list that he was sent last
+    const JsonValue gangs = who.Last(CLAN_LIST);
+    return std::ranges::count(gangs.Items(), name, [](const JsonValue& gang) { return gang["name"].AsString(); }) == 1;
+  }
   static JsonValue RoomOf(const std::string& id, const char* size = "10") {
     return Content({{"roomId", id}, {"maxPlayers", size}});
   }
@@ -587,8 +591,42 @@ TEST_CASE("however much there is, a login's lists fit into the line, with the pl
   CHECK(again.Last(GET_FRIENDS).Size() == Limits::MaxFriends);
   const JsonValue gangs = again.Last(CLAN_LIST);
   CHECK(gangs.Size() < 600);
-  CHECK(gangs.Items().back()["name"].AsString() == "The last");
+  CHECK(Chat::HasGang(again, "The last"));
   CHECK(engine::ParseJson(chat.Http(s_GangsRoute, "").Body)->Size() == 601);
+}
+
+TEST_CASE("however many gangs there are, a new one finds members, and a small one those who know somebody in it") {
+  Chat chat;
+  {
+    Archive archive(chat.Store);
+    auto put = [&](const std::string& id, int experience) {
+      const UserRecord owner{.Id = engine::Fingerprint(id), .ExtId = id, .Name = id, .LastVisit = Today()};
+      archive.Put("ChatUsers", owner.Id, engine::Save(owner, engine::PlainFormat));
+      const GangRecord gang{.Clan = {.ID = id,
+                                     .Name = id,
+                                     .Description = std::string(1000, 'x'),
+                                     .MembersExt = {{id, id, "owner"}},
+                                     .Experience = experience}};
+      archive.Put("ChatClans", id, engine::Save(gang, engine::PlainFormat));
+    };
+    for (int i = 0; i < 500; ++i) put(fmt::format("Gang {}", i), 1000);
+    put("Small", 0);
+  }
+  chat.Restart();
+  Player &ann = chat.Connect(), &ben = chat.Connect(), &small = chat.Connect("Small");
+  CHECK_FALSE(Chat::HasGang(ann, "Small"));
+  chat.Ask(small, SEND_FRIENDS_REQUEST, {}, ann.ExtId);
+  chat.Ask(ann, ACCEPT_FRIENDS_REQUEST, Content({{"requestId", "Small>" + ann.ExtId}}));
+  CHECK(chat.StepUntil([&] { return Chat::HasGang(ann, "Small"); }));
+
+  REQUIRE(chat.Ask(ben, CLAN_CREATE, Chat::GangOf("Newest")) == "");
+  chat.Restart();
+  Player& stranger = chat.Connect();
+  CHECK(Chat::HasGang(stranger, "Newest"));
+  CHECK_FALSE(Chat::HasGang(stranger, "Small"));
+  Player& friendOfSmall = chat.Connect(ann.Login);
+  CHECK(Chat::HasGang(friendOfSmall, "Newest"));
+  CHECK(Chat::HasGang(friendOfSmall, "Small"));
 }
 
 TEST_CASE("who stays away for long makes room: passers-by are forgotten, and a forsaken gang gives way to a new one") {

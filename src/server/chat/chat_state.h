@@ -35,6 +35,7 @@ struct GangRecord {  // and of a gang
   ChatHost::Clan Clan;
   std::vector<JoinRequest> Requests;  // the oldest first
   std::vector<std::string> Gifts;     // that count, by the fingerprints of their requests; the newest last
+  int64_t Founded = 0;                // in Unix milliseconds
 };
 
 struct Gang : GangRecord {

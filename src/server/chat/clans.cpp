@@ -133,19 +133,27 @@ bool ChatServer::HasRoomInGangs() {
   return true;
 }
 
-// While all gangs fit, the list holds them all; later the largest.
+// While all gangs fit, the list holds them all; later the largest, and the newest that still take members.
 void ChatServer::ListGangs() {
   if (std::exchange(m_ListedNumber, m_GangsNumber) == m_GangsNumber) return;
   std::vector<Gang*> gangs;
-  for (auto& [id, gang] : m_Gangs) gangs.push_back(&gang);
-  std::ranges::stable_sort(gangs, std::greater(), [](const Gang* gang) {
-    return std::pair(gang->Clan.MembersExt.size(), gang->Clan.Experience);
-  });
-  m_GangList = "[";
-  for (Gang* gang : gangs) {
-    gang->IsListed = m_GangList.size() + gang->Text.size() < Limits::MaxGangList;
-    if (gang->IsListed) m_GangList.append(m_GangList.size() > 1 ? "," : "").append(gang->Text);
+  for (auto& [id, gang] : m_Gangs) {
+    gang.IsListed = false;
+    gangs.push_back(&gang);
   }
+  m_GangList = "[";
+  auto list = [&](size_t most, auto rank) {
+    std::ranges::stable_sort(gangs, std::greater(), rank);
+    for (Gang* gang : gangs) {
+      if (gang->IsListed || m_GangList.size() + gang->Text.size() >= most) continue;
+      gang->IsListed = true;
+      m_GangList.append(m_GangList.size() > 1 ? "," : "").append(gang->Text);
+    }
+  };
+  list(Limits::MaxNewGangs,
+       [](const Gang* gang) { return gang->Clan.MembersExt.size() < Limits::MaxGangMembers ? gang->Founded : 0; });
+  list(Limits::MaxGangList,
+       [](const Gang* gang) { return std::pair(gang->Clan.MembersExt.size(), gang->Clan.Experience); });
   m_GangFrame = Frame(TypeMessage::CLAN_LIST, m_GangList + "]");
 }
 
@@ -159,8 +167,13 @@ void ChatServer::SendGangs(Session& session) {
   ListGangs();
   session.KnownGangs = m_GangsNumber;
   const User& user = *session.Who;
-  std::string own;  // his gang, or those that he has asked, where the list lacks them
-  for (const Gang* gang : user.InGang ? std::vector{user.InGang} : user.AskedGangs)
+  // His gang, or those that he has asked, and his friends' gangs, where the list lacks them.
+  std::vector<Gang*> gangs = user.InGang ? std::vector{user.InGang} : user.AskedGangs;
+  for (const std::string& extId : user.Kept.FriendIds)
+    if (const User* other = FindByExtId(extId); other && other->InGang && !std::ranges::count(gangs, other->InGang))
+      gangs.push_back(other->InGang);
+  std::string own;
+  for (const Gang* gang : gangs)
     if (!gang->IsListed && own.size() + gang->Text.size() < Limits::MaxOwnGangs) own += "," + gang->Text;
   Send(session, own.empty() ? *m_GangFrame : Frame(TypeMessage::CLAN_LIST, m_GangList + own + "]"));
 }
@@ -254,6 +267,7 @@ ChatServer::Reply ChatServer::CreateClan(User& user, const Message& request) {
   for (const std::string& name : ShownNames(clan)) m_GangNames.Add(name);
   Gang& gang = m_Gangs[clan.ID];
   gang.Clan = std::move(clan);
+  gang.Founded = UnixMilliseconds();
   AddMember(gang, user, s_Owner);
   TellFriends(user, Gangs);  // they may be waiting to join it, and who plays with him, too
   for (const Room* room : user.Rooms)

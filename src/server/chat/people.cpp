@@ -307,7 +307,7 @@ JsonValue ChatServer::Befriend(User& asker, User& asked) {
   for (auto [one, other] : {std::pair(&asked, &asker), std::pair(&asker, &asked)}) {
     if (!Holds(one->Kept.FriendIds, other->Kept.ExtId)) one->Kept.FriendIds.push_back(other->Kept.ExtId);
     Store(*one);
-    MakeDue(*one, Friends);
+    MakeDue(*one, other->InGang && !other->InGang->IsListed ? Friends | Gangs : Friends);
   }
   return Success();
 }
