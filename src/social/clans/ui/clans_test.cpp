@@ -7,6 +7,7 @@
 #include "net/service/network_config.h"
 #include "social/clans/ui/clan_create.h"
 #include "social/clans/ui/clan_lists.h"
+#include "social/clans/ui/tournament_panel.h"
 #include "social/testing.h"
 
 using namespace Drav;
@@ -375,7 +376,7 @@ namespace {
 struct GangsWeek {
   std::atomic<bool> Answers = true;
   std::mutex Mutex;
-  std::string Event, Heard, Fault;
+  std::string Event, Heard, Fault, Entries = "[]";
   std::unique_ptr<engine::HttpServer> Server;
 
   GangsWeek(std::string event, int64_t end) : Event(std::move(event)) {
@@ -388,7 +389,7 @@ struct GangsWeek {
         if (score.find(Event) == score.npos) return engine::HttpReply{409, ""};
         Heard += score;
       }
-      const std::string week = fmt::format(R"({{"uniqueEventId":"{}","endAt":{}}})", Event, end);
+      const std::string week = fmt::format(R"({{"uniqueEventId":"{}","endAt":{},"entries":{}}})", Event, end, Entries);
       return engine::HttpReply{200, EncryptionService::Default().Encrypt(week)};
     };
     Server = engine::HttpServer::Start(
@@ -443,4 +444,20 @@ TEST_CASE("a gift that the gang has before the game knows its week counts in it,
   REQUIRE(world.StepUntil([] { return GameData::Current().GetString("clan_gifts", "") == "[]"; }));
   server.Answers = true;
   CHECK(world.StepUntil([&] { return server.Hears("4711"); }));
+}
+
+TEST_CASE("a gang's place in the week counts also those that the game wasn't told of") {
+  GangsWeek server("cdrft", engine::DateTime::UtcNow().ToUnix() + 3600);
+  server.Entries = R"([{"clanId":"Rail","score":9},{"clanId":"Road","score":5},{"clanId":"Path","score":4}])";
+  ClanWorld world;
+  server.Enter(world);
+  engine::SceneObject& panel = *world.Stage->New("clans/tournament");
+  panel.SetActive(false);  // as in the garage
+  panel.Get<TournametnClanPanel>()->Open();
+  auto place = [&](const char* part) {
+    const engine::SceneObject* rank = panel.FindChild(part)->FindChild("rank");
+    return rank ? rank->Get<engine::ui::Text>()->Shown() : "";
+  };
+  CHECK(world.StepUntil([&] { return place("mine") == "2"; }));
+  CHECK(place("entries") == "2");
 }

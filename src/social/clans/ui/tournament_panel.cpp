@@ -2,7 +2,6 @@
 
 #include "engine/text/localization.h"
 #include "foundation/utility.h"
-#include "net/wire/network_logger.h"
 #include "social/clans/ui/clan_panel.h"
 
 namespace Drav::Clans::UI {
@@ -91,20 +90,18 @@ void TournametnClanPanel::RebuildList(const BaseEvent& currentEvent) {
   m_Entries.clear();
   m_EntryMe->SetupEmpty();
   bool isListed = false;
+  int place = 0;
   for (const auto& entry : currentEvent.Entries()) {
+    ++place;
     ClanPtr clan = Manager().TryGetClanById(entry.ClanId);
-    if (!clan) {  // founded or gone just now
-      Multiplayer::Common::NetworkLogger::LogError("[TournamentManager, RebuildList] not found clan with id: {}",
-                                                   entry.ClanId);
-      continue;
-    }
-    m_Entries.emplace_back(entry, clan);
-    if (clan->IsMember && !std::exchange(isListed, true)) m_EntryMe->Setup(int(m_Entries.size()), entry, clan, true);
+    if (!clan) continue;  // the chat doesn't list all when there are very many
+    m_Entries.emplace_back(place, entry, clan);
+    if (clan->IsMember && !std::exchange(isListed, true)) m_EntryMe->Setup(place, entry, clan, true);
   }
   m_TextEntryMeWithoutClan->SetActive(!isListed);
   m_ContentEntries->Fill<TournamentClanEntry>(int(m_Entries.size()), [this](TournamentClanEntry& row, int index) {
-    auto& [entry, clan] = m_Entries[size_t(index)];
-    row.Setup(index + 1, entry, clan, false);
+    auto& [place, entry, clan] = m_Entries[size_t(index)];
+    row.Setup(place, entry, clan, false);
   });
 }
 

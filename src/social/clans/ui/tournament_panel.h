@@ -33,6 +33,11 @@ class TournametnClanPanel : public BasePanel {
   void OnDisable() override;
 
  private:
+  struct Row {
+    int Place;
+    TournamentClanEntry::ClanEntry Entry;
+    ClanPtr Clan;
+  };
   engine::Task<void> SetupAsync(engine::CancelToken open);
   engine::Task<void> RefreshIfNeed();
   engine::Task<void> ShowTimer(engine::CancelToken open);
@@ -42,7 +47,7 @@ class TournametnClanPanel : public BasePanel {
   engine::Ref<engine::SceneObject> m_LoadingPanel, m_TextEntryMeWithoutClan;
   engine::Ref<engine::ui::List> m_ContentEntries;
   engine::Ref<TournamentClanEntry> m_EntryMe;
-  std::vector<std::pair<TournamentClanEntry::ClanEntry, ClanPtr>> m_Entries;
+  std::vector<Row> m_Entries;
   double m_LastOpenedTime = -REFRESH_RATE;
   engine::Connections m_WhileOpen;
 };
