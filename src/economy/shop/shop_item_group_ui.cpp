@@ -87,7 +87,7 @@ ShopItemGroupRefreshing* ShopItemGroupRefreshingUI::Group() const {
 }
 void ShopItemGroupRefreshingUI::Draw() {
   ShopItemGroupRefreshing* group = Group();
-  m_ButtonRegenerate->SetActive(group && group->CanRegenerateViaRewardAD());
+  m_ButtonRegenerate->SetActive(group && group->CanRegenerateViaRewardAD() && group->HasOthers());
   m_RegenerateTime = group ? group->RegenerateTime() : 0;
   m_BlockTimer->SetActive(m_RegenerateTime > 0);
   FollowTime();
@@ -105,7 +105,7 @@ void ShopItemGroupRefreshingUI::RegenerateViaRewardAD() {
   ads->Rewarded.Show(group->TotalRewardID(), {}, {}, [group, view = m_GroupUI] {
     auto* shop = Drav::EntryPoint::Get<ShopManager>();
     if (!group || !shop) return;
-    group->Regenerate();
+    group->RegenerateOthers();
     shop->SaveData();
     if (view && view->Running()) view->Display();
   });

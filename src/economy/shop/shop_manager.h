@@ -139,6 +139,8 @@ class ShopItemGroupRefreshing : public ShopItemGroup {
   std::vector<ShopItem*> GetAvailableShopItems() override;
   bool TryRegenerateAvailableShopItems();  // true: it offers other things now
   void Regenerate();                       // whether or not that is due
+  bool HasOthers() const;                  // that could be offered, and aren't
+  void RegenerateOthers();                 // with at least one of them
   bool AutoRegenerationEnabled() const { return m_AutoRegenerationEnabled; }
   int64_t RegenerateTime() const;  // the next point of its schedule; 0: it has none
   bool CanRegenerateViaRewardAD() const { return m_CanRegenerateViaRewardAD; }
@@ -151,7 +153,7 @@ class ShopItemGroupRefreshing : public ShopItemGroup {
   using Candidates = std::vector<const ShopItemChanceContainer*>;
   bool IsNewSelectionDue();
   Items Draw() const;
-  void AddOptional(const OptionalBundleChance& optional, Items& chosen) const;
+  void AddOptional(const OptionalBundleChance& optional, Items& chosen, bool isSure) const;
   void AddGeneral(int count, Items& chosen) const;
   static Candidates CandidatesOf(const ShopItemChanceContainerBundle& bundle, const Items& chosen);
   static ShopItem* DrawOne(Candidates& candidates);  // takes it out of them; none: nobody was lucky
