@@ -317,7 +317,7 @@ TEST_CASE("regions, fines and presents are remembered, and the time away counts"
   CHECK(visited() == std::vector<std::string>{"region_avenue", "region_park"});
   auto* fines = EntryPoint::Get<InteractiveActivityManager>();
   CHECK_FALSE(fines->HasCooldown("short"));
-  CHECK(fines->GetCooldownRemainedTime("long") == doctest::Approx(193).epsilon(0.03));
+  CHECK(fines->GetCooldownRemainedTime("long") == doctest::Approx(199).epsilon(0.02));
   presents = EntryPoint::Get<RewardWorldPlacementController>();
   CHECK_FALSE(presents->HasZoneCooldown(1));
   CHECK(presents->HasZoneCooldown(2));

@@ -53,23 +53,14 @@ void InteractiveActivityManager::LoadData() {
   m_Cooldowns = std::move(record.cooldowns);
   DecreaseCooldowns(std::max<int64_t>(0, Drav::ServerClock::Timestamp() - record.lastServerTime));
 }
-void InteractiveActivityManager::SaveData() {
-  if (m_Saved.Save({Drav::ServerClock::Timestamp(), m_Cooldowns})) m_NeedSave = false;
-}
+void InteractiveActivityManager::SaveData() { m_Saved.Save({Drav::ServerClock::Timestamp(), m_Cooldowns}); }
 
 void InteractiveActivityManager::OnUpdate() {
   if (!m_IsInitialized) return;
-  float seconds = engine::loop.Time.UnscaledDelta;
-  m_TempDeltaForDecreaseCooldowns += seconds;
-  if (m_TempDeltaForDecreaseCooldowns >= 1) {
-    DecreaseCooldowns(1);
-    m_TempDeltaForDecreaseCooldowns = 0;
-  }
-  if (!m_NeedSave) return;
-  m_TempDeltaForSave += seconds;
-  if (m_TempDeltaForSave < SAVE_EVERY_SECONDS) return;
-  SaveData();
-  m_TempDeltaForSave = 0;
+  m_TempDeltaForDecreaseCooldowns += engine::loop.Time.UnscaledDelta;
+  if (m_TempDeltaForDecreaseCooldowns < 1) return;
+  DecreaseCooldowns(1);
+  m_TempDeltaForDecreaseCooldowns = 0;
 }
 
 void InteractiveActivityManager::DecreaseCooldowns(int64_t seconds) {
@@ -79,7 +70,7 @@ void InteractiveActivityManager::DecreaseCooldowns(int64_t seconds) {
     ActivityCooldown now = cooldown;
     if (now.remainedTime == 0) {
       m_Cooldowns.erase(m_Cooldowns.begin() + std::ptrdiff_t(i));
-      m_NeedSave = true;  // while it runs, the save needn't follow: it tells when it was written
+      SaveData();  // while it runs, the save needn't follow: it tells when it was written
     }
     OnUpdateCooldown(now.activityID, now.remainedTime);
   }
@@ -89,7 +80,7 @@ void InteractiveActivityManager::AddCooldown(const std::string& activityID, int6
   auto known = std::ranges::find(m_Cooldowns, activityID, &ActivityCooldown::activityID);
   if (known == m_Cooldowns.end()) known = m_Cooldowns.insert(known, {activityID, 0});
   known->remainedTime += seconds;
-  m_NeedSave = true;
+  SaveData();
   OnUpdateCooldown(activityID, known->remainedTime);
 }
 auto InteractiveActivityManager::FindCooldown(const std::string& activityID) const -> const ActivityCooldown* {

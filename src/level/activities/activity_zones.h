@@ -16,7 +16,6 @@ class InteractiveActivityManager : public engine::Component, public Drav::IIniti
   CLASS(InteractiveActivityManager, engine::Component)
  public:
   static constexpr const char* SAVE_KEY = "INTERACTIVE_ACTIVITY_SAVES";
-  static constexpr float SAVE_EVERY_SECONDS = 3;
   engine::Event<const std::string&, int64_t> OnUpdateCooldown;  // activity, seconds left
 
   struct ActivityCooldown {
@@ -46,8 +45,8 @@ class InteractiveActivityManager : public engine::Component, public Drav::IIniti
  private:
   std::vector<ActivityCooldown> m_Cooldowns;
   Drav::Data::SavedDocument<SaveRecord> m_Saved{SAVE_KEY, "Interactive Activity Saves"};
-  bool m_IsInitialized = false, m_NeedSave = false;
-  float m_TempDeltaForDecreaseCooldowns = 0, m_TempDeltaForSave = 0;
+  bool m_IsInitialized = false;
+  float m_TempDeltaForDecreaseCooldowns = 0;
 };
 
 class InteractiveActivityZoneVisual : public engine::Component {
