@@ -1,5 +1,6 @@
 #include "level/drift_tracker.h"
 
+#include "foundation/game_events.h"
 #include "vehicle_sim/car_controller.h"
 
 namespace Drav::Gameplay::Drift {
@@ -14,6 +15,9 @@ const DriftConfiguration& VehicleDriftTracker::Rules() const {
   return own ? *own : usual;
 }
 
+void VehicleDriftTracker::OnCreate() {  // a slide also counts for who leaves during it
+  Drav::Events::GameEvents::OnLoadingStart.Add(this, [this] { Step(nullptr, Rules(), 0); });
+}
 void VehicleDriftTracker::Init(Drav::VehicleManagment::Vehicle* vehicle) {
   m_Vehicle = vehicle;
   CurrentMultiplier = Rules().MinMultiplier;

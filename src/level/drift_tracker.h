@@ -34,6 +34,7 @@ class VehicleDriftTracker : public engine::Component {
   void Step(const DriftReading* reading, const DriftConfiguration& rules, float seconds);
 
  protected:
+  void OnCreate() override;
   void OnPhysicsStep() override;
 
  private:

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "foundation/game_events.h"
 #include "level/drift_tracker.h"
 
 using namespace engine;
@@ -65,4 +66,14 @@ TEST_CASE("the multiplier rises step by step, and normal handling ends everythin
   CHECK(slide.Told == "start end ");
   CHECK(drift.CurrentMultiplier == 1);
   CHECK(drift.TotalScore > 1000);
+}
+
+TEST_CASE("a slide also counts for who leaves during it") {
+  Slide slide;
+  slide.Steps(10, {40, 60, true});
+  const float score = slide.Tracker.CurrentScore;
+  Drav::Events::GameEvents::InvokeLoadingStart();
+  CHECK(slide.Told == "start end ");
+  CHECK(slide.Tracker.TotalScore == score);
+  CHECK(score > 0);
 }

@@ -40,10 +40,14 @@ engine::Task<void> ClanTorunamentGameplaySubscriber::Listen() {
   drift.OnDriftEnd.Add(this, [this, &drift] { m_Drift.Total = drift.TotalScore; });
   for (;;) {
     co_await engine::Delay(1, engine::Clock::Unscaled);
-    if (int32_t score = m_Drift.Take()) Triggers::InvokeDriftScoreReceived(score);
-    if (int32_t score = m_Distance.Take()) Triggers::InvokeVehicleDrivingDistance(score);
-    if (int32_t score = m_Lowrider.Take()) Triggers::InvokeLowriderScoreReceived(score);
+    Tell();
   }
+}
+void ClanTorunamentGameplaySubscriber::Tell() {
+  using Triggers = ClanTournamentTriggers;
+  if (int32_t score = m_Drift.Take()) Triggers::InvokeDriftScoreReceived(score);
+  if (int32_t score = m_Distance.Take()) Triggers::InvokeVehicleDrivingDistance(score);
+  if (int32_t score = m_Lowrider.Take()) Triggers::InvokeLowriderScoreReceived(score);
 }
 
 }  // namespace Network::Client::Clans::Tournaments

@@ -9,6 +9,7 @@ class ClanTorunamentGameplaySubscriber : public engine::Component {
   CLASS(ClanTorunamentGameplaySubscriber, engine::Component)
  protected:
   void OnStart() override;
+  void OnDestroy() override { Tell(); }
 
  private:
   struct Source {  // a growing total, of which whole points are sent
@@ -16,6 +17,7 @@ class ClanTorunamentGameplaySubscriber : public engine::Component {
     int32_t Take();
   };
   engine::Task<void> Listen();
+  void Tell();
   Source m_Drift, m_Distance, m_Lowrider;
 };
 
