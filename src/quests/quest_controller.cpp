@@ -57,7 +57,7 @@ void QuestController::LoadData() {
   PayOnceShown().Detach();
   InitLoaded(m_SingleQuestsInstance);
   InitLoaded(m_MultiQuestsInstance);
-  SaveData(false);  // without what is gone
+  SaveData();  // without what is gone
 
   const QuestUpdateResult everything{.hasValueChange = true, .hasStatusChange = true};
   for (const auto& quest : std::vector(m_SingleQuestsInstance)) TrySendUpdateEvents(*quest, everything);
@@ -68,22 +68,21 @@ void QuestController::LoadData() {
   UpdateUsedMessageTypes();
 }
 
-void QuestController::SaveData(bool forceSaveSystem) {
+// The store writes soon after. Written at once, the file could have what somebody just pays without what he notes of
+// it.
+void QuestController::SaveData() {
   Data data;
   for (const auto& quest : m_SingleQuestsInstance)
     if (!quest->IsNull()) data.singleQuests.push_back(quest->Save());
   for (const auto& quest : m_MultiQuestsInstance)
     if (!quest->IsNull()) data.multiQuests.push_back(quest->Save());
   if (!m_Unpaid.empty()) data.unpaid = m_Unpaid;
-  if (m_Document.Save(data)) {
-    m_NeedSave = false;
-    if (forceSaveSystem) Drav::GameData::Current().ForceSave();
-  }
+  if (m_Document.Save(data)) m_NeedSave = false;
   OnEndSaving();
 }
 
 void QuestController::SaveWhatWaits() {
-  if (m_NeedSave) SaveData(false);
+  if (m_NeedSave) SaveData();
 }
 
 void QuestController::SendMessage(const QuestMessage& message) {
@@ -112,7 +111,7 @@ template <class List> void QuestController::Deliver(List& quests, const QuestMes
     TrySendUpdateEvents(*quest, result);
     if (quest->EndsWhenCompleted && quest->IsCompleted()) EndQuest(*quest);
   }
-  if (statusChanged) SaveData(true);
+  if (statusChanged) SaveData();
 }
 
 void QuestController::TrySendUpdateEvents(QuestInstance& instance, const QuestUpdateResult& result) {
@@ -164,7 +163,7 @@ std::shared_ptr<Instance> QuestController::Create(std::vector<std::shared_ptr<In
   OnCreateQuest(*quest);
   SendLifecycle(*quest, QuestLifecycleType::Created);
   UpdateUsedMessageTypes();
-  if (needSave) SaveData(false);
+  if (needSave) SaveData();
   return quest;
 }
 
@@ -210,7 +209,7 @@ void QuestController::Remove(std::vector<std::shared_ptr<Instance>>& quests, con
   OnRemoveQuest(*quest);
   SendLifecycle(*quest, QuestLifecycleType::Removed);
   UpdateUsedMessageTypes();
-  if (needSave) SaveData(false);
+  if (needSave) SaveData();
 }
 
 void QuestController::RemoveSingleQuest(SingleQuestConfig* config, bool needSave) {
@@ -326,7 +325,7 @@ bool QuestController::TryClaimReward(QuestInstance* instance, bool claimSubRewar
     m_Unpaid.push_back({config->RewardType(), config->GetFinalReward(), config->ClaimAsUniversal()});
   TrySendUpdateEvents(*instance, {.hasStatusChange = true});
   PayOnceShown().Detach();
-  SaveData(true);
+  SaveData();
   return true;
 }
 
@@ -352,7 +351,8 @@ engine::Task<void> QuestController::PayOnceShown() {
     const UnpaidReward reward = m_Unpaid.front();
     m_Unpaid.erase(m_Unpaid.begin());
     Pay(reward);
-    SaveData(due == 1);
+    SaveData();
+    if (due == 1) Drav::GameData::Current().ForceSave();  // nobody else is paying now
   }
 }
 

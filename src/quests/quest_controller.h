@@ -166,7 +166,7 @@ class QuestController : public engine::Component, public Drav::IInitializable {
   }
   bool TryAutoClaimRewardIfNeeded(QuestInstance* instance);
 
-  void SaveData(bool forceSaveSystem);
+  void SaveData();
   void LoadData();
 
  protected:

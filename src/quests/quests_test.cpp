@@ -125,7 +125,7 @@ TEST_CASE("who has reached a target before it was lowered is done with the next 
     QuestStage before(top(5));
     before.Take("top");
     before.Send(Type::OwnsVehiclesTotal, 4);
-    before.Quests->SaveData(false);
+    before.Quests->SaveData();
     save = before.Save->GetString(QuestController::SAVE_KEY, "");
   }
   QuestStage stage(top(4));
@@ -220,6 +220,24 @@ TEST_CASE("a job that ends with its last step is claimed and gone before anybody
   });
   stage.Send(Type::Drift, 1);
   CHECK(stage.Told == "ended");
+}
+
+TEST_CASE("whoever pays has noted it before the file holds the money, also when that finishes a quest") {
+  struct Disk : Drav::Data::MemorySaveProvider {
+    std::map<std::string, std::string> Written;
+    void ForceSave() override { Written = Values; }
+  };
+  QuestStage stage(
+      R"("rich": { "SingleQuestConfig": null, "uniqueID": "rich", "messageRule": { "receivingType": "EarnedSoft" }, "targetType": "ValueAccumulated", "targetValue": 1 })");
+  const auto disk = std::make_shared<Disk>();
+  Drav::GameData::UseForTests(disk);
+  stage.Restart();
+  stage.Take("rich");
+  engine::Connections listening;
+  listening += Drav::PlayerData::Money().OnEarn.Add([&](int amount) { stage.Send(Type::EarnedSoft, amount); });
+  Drav::PlayerData::Money().Add(100, true);
+  REQUIRE(stage.Quests->FindSingleQuestInstance(std::string("rich"))->IsCompleted());
+  CHECK(disk->Written.empty());
 }
 
 TEST_CASE("handlers may remove and add quests while a message goes round") {

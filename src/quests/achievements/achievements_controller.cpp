@@ -78,7 +78,7 @@ void AchievementsController::SynchronizeWithQuests() {
     return !data.config;
   });
   if (!changed) return;
-  m_QuestController->SaveData(false);
+  m_QuestController->SaveData();
   SaveData();
   CheckReadyToClaim();
 }
