@@ -1,11 +1,14 @@
 // What happens in the town reaches the quests. The achievements, which every player has, are the witnesses.
 #include "client/bridges/event_bridge.h"
 #include "data/player_data.h"
+#include "foundation/game_events.h"
+#include "level/drift_tracker.h"
 #include "level/ui/testing.h"
 #include "level/world/environment.h"
 #include "level/world/props.h"
 #include "quests/quest_controller.h"
 #include "records/save_keys.h"
+#include "social/clans/tournaments.h"
 #include "vehicle/gameplay_events.h"
 
 namespace Kelto::EventBridges {
@@ -78,6 +81,24 @@ TEST_CASE("drifts, props, the arena, kilometres and earnings count for quests") 
   bridges.Add<EventBridgeController>();
   Play(0.5f);
   CHECK(Counted("feat_money_1") == earned + 100);
+}
+
+TEST_CASE("a slide counts for quests and for the gang's week also when the player leaves during it") {
+  using Network::Client::Clans::Tournaments::ClanTournamentTriggers;
+  Drav::Town town;
+  town.Level->ToggleDriftMode();
+  auto& drift = town.Level->GetOrAddDriftTracker();
+  int forGang = 0;
+  engine::Connections listening;
+  listening += ClanTournamentTriggers::OnDriftScoreReceived.Add([&](int32_t points) { forGang += points; });
+  const Drav::Gameplay::Drift::DriftReading slides{40, 60, true};
+  for (int step = 0; step < 100; ++step) drift.Step(&slides, Drav::Gameplay::Drift::DriftConfiguration(), 0.02f);
+  const int points = engine::RoundToInt(drift.CurrentScore);
+  REQUIRE(points > 10);
+  Drav::Events::GameEvents::InvokeLoadingStart();
+  CHECK(Counted("feat_drift_1") == doctest::Approx(points).epsilon(0.05));
+  town.Load();
+  CHECK(forGang == points);
 }
 
 TEST_CASE("once a quest has ended, what stands in the garage counts for the next one") {

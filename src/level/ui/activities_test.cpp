@@ -42,6 +42,8 @@ TEST_CASE("who stays where nobody may stop pays once, and a race counts down") {
   Visit(town, fine.Object(), 7);
   CHECK(fine.State() == Fine::Cooldown);
   CHECK(Drav::PlayerData::Money().Get() == 150);
+  const std::string saved = Drav::GameData::Current().GetString(InteractiveActivityManager::SAVE_KEY, "");
+  CHECK(saved.find("\"id\"") != saved.npos);  // whoever closes the game now doesn't pay again
   // The other place of the same fine rests, too.
   CHECK(Nearest<InteractiveActivityZoneFine>({868, 0, 178}).State() == Fine::Cooldown);
 
