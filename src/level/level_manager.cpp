@@ -282,12 +282,18 @@ void LevelManager::LeaveLevel(bool closeSession, bool isCarRepairShop) {
     Loader::LoadGarage({.ShowAd = true, .FadeIn = true});
 }
 
+// The car stands until he has answered.
+static engine::Task<void> Ask(LevelManager& level, std::string question, DialogMessage::Actions answers) {
+  const DriverHold hold = level.Take(DriverHold::Road);
+  co_await DialogMessage::ShowAsync(std::move(question), level.LifeToken(), std::move(answers));
+}
+
 void LevelManager::AskToLeave(bool closeSession, std::function<void()> leave, const char* way) {
   const std::string lost = LostByLeaving(closeSession);
   if (lost.empty()) return leave();
-  DialogMessage::ShowAsync(engine::Translate(lost),
-                           {DialogMessage::CreateCancelAction({}, DialogSystem::Style::Negative),
-                            DialogMessage::CreateAction(leave, way, DialogSystem::Style::Positive)})
+  Ask(*this, engine::Translate(lost),
+      {DialogMessage::CreateCancelAction({}, DialogSystem::Style::Negative),
+       DialogMessage::CreateAction(leave, way, DialogSystem::Style::Positive)})
       .Detach();
 }
 

@@ -10,6 +10,7 @@
 
 namespace Drav::Chat {
 
+using Gameplay::VehicleManagment::DriverHold;
 using Kelto::LiveryCreatorSystem::EditorLiveryPainterUI;
 using TesselChat::ChatClient;
 using TesselChat::Modules::Chat::UI::ChatPanel;
@@ -34,7 +35,7 @@ void ChatSceneController::JoinToUser(const TesselChat::User& user) {
   auto join = [self = engine::Ref(this), user] {
     auto* helper = engine::world.FindFirst<ChatJoinUserHelper>();
     if (!self || !helper) return;
-    self->joinUserIndicator->SetActive(true);
+    self->ShowJoining(true);
     helper->JoinToUser(user).Detach();
   };
   if (auto* level = EntryPoint::Get<LevelManager>()) return level->AskToLeave(true, join, "chat_join_friend_prefix");
@@ -58,7 +59,12 @@ void ChatSceneController::OnJoinError(int code, const std::string& message) {
     Toast::Show(message);
   else if (code != ChatJoinUserHelper::GivenUp)
     Toast::Show(engine::Translate("key_room_join_error"));
-  joinUserIndicator->SetActive(false);
+  ShowJoining(false);
+}
+void ChatSceneController::ShowJoining(bool isJoining) {
+  joinUserIndicator->SetActive(isJoining);
+  auto* level = isJoining ? EntryPoint::Get<LevelManager>() : nullptr;
+  m_HoldOfJoining = level ? level->Take(DriverHold::Road) : DriverHold();
 }
 
 }  // namespace Drav::Chat
@@ -68,6 +74,8 @@ DESCRIBE(ChatGarageController) {}
 }  // namespace Drav::Garage::UI::Chat
 
 namespace Drav::Gameplay::UI::Chat {
+
+using VehicleManagment::DriverHold;
 
 DESCRIBE(ChatGameplayController) {}
 
@@ -80,7 +88,6 @@ void ChatGameplayController::Bind() {
 }
 
 void ChatGameplayController::OnOpen() {
-  using VehicleManagment::DriverHold;
   if (auto* level = EntryPoint::Get<LevelManager>()) m_Hold = level->Take(DriverHold::Driving | DriverHold::Looking);
 }
 

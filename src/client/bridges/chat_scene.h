@@ -22,7 +22,9 @@ class ChatSceneController : public engine::Component, public ChatJoinUserHelper:
   engine::Connections m_Listening;
 
  private:
+  void ShowJoining(bool isJoining);
   engine::Ref<engine::SceneObject> joinUserIndicator;
+  Gameplay::VehicleManagment::DriverHold m_HoldOfJoining;
 };
 
 }  // namespace Drav::Chat

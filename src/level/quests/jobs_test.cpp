@@ -1,6 +1,7 @@
 #include <map>
 #include <set>
 
+#include "app/panels/dialog_message.h"
 #include "economy/reward_views.h"
 #include "economy/universal_reward.h"
 #include "engine/physics/collider.h"
@@ -433,14 +434,24 @@ TEST_CASE("who would lose a job by leaving the town is asked first") {
     left = false;
     town.Level->AskToLeave(false, [&] { left = true; });
     Play(0.6f);
+    CHECK(town.Level->IsCanControlVehicle() == left);
     engine::ui::events.Handle({.What = engine::InputEvent::Kind::KeyDown, .Key = answer});
     Play(0.1f);
+    CHECK(town.Level->IsCanControlVehicle());
     return left;
   };
   CHECK(ask(engine::Key::W));  // there is nothing to lose
   town.TakePizza();
   CHECK(!ask(engine::Key::Escape));
   CHECK(ask(engine::Key::Return));
+
+  // The question ends with the level, whatever ends that.
+  town.Level->AskToLeave(false, [] {});
+  Play(0.6f);
+  auto isAsked = [] { return engine::world.FindFirst<Drav::DialogSystem::UI::DialogSubPanel>()->IsOpen(); };
+  CHECK(isAsked());
+  town.Load();
+  CHECK_FALSE(isAsked());
 }
 
 TEST_CASE("each job of the town can be taken somewhere, and cars can stand at all its places") {

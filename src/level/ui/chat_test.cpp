@@ -52,6 +52,21 @@ TEST_CASE("the car rests while its driver writes") {
   CHECK(town.Level->IsCanControlVehicle());
 }
 
+TEST_CASE("the car rests while its driver is on his way to a friend, until he gives that up") {
+  ChatTown town;
+  using Connecting = engine::Task<std::unique_ptr<engine::ClientTransport>>;
+  engine::Replaced slowly(Multiplayer::Networker::Instance().OpenTransport, []() -> Connecting {
+    co_await engine::Until([] { return false; });
+    co_return nullptr;
+  });
+  TesselChat::User user;
+  user.UserLocation = TesselChat::UserLocation{"town", "elsewhere", "elsewhere"};
+  TesselChat::ChatClient::GetModule<TesselChat::FriendsModule>().OnRequestJoinToUser(user);
+  CHECK_FALSE(town.Level->IsCanControlVehicle());
+  engine::world.FindFirst<ChatJoinUserHelper>()->GiveUp();
+  CHECK(town.Level->IsCanControlVehicle());
+}
+
 TEST_CASE("the name over a car changes with its driver's gang and premium while he drives") {
   ChatWorld world;
   REQUIRE(world.Login());
