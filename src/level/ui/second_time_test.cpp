@@ -4,6 +4,7 @@
 #include "engine/audio/clip.h"
 #include "engine/physics/rigid_body.h"
 #include "engine/platform/application.h"
+#include "engine/render/renderer.h"
 #include "level/interaction.h"
 #include "level/level_places.h"
 #include "level/ui/select_vehicle_panel.h"
@@ -71,6 +72,26 @@ TEST_CASE("whoever takes the car gives back what he took, and not what another s
     CHECK_FALSE(town.Level->CarControllerInput->CanReciveCameraInput);
     chat = {};
     CHECK(town.HasAll());
+  }
+}
+
+TEST_CASE("who waits for a race, and meanwhile looks at his cars or hops, drives when it starts") {
+  Visit town;
+  const engine::Vec3 ring{101, 0.3f, 312};
+  for (ButtonKey pastime : {ButtonKey::ChangeCar, ButtonKey::LowriderGame}) {
+    town.Level->VehicleMoveTo(ring + engine::Vec3{-30, 0, 0}, {});
+    Play(0.5f);
+    town.Level->VehicleMoveTo(ring, engine::Quat::Euler(0, 90, 0));
+    Play(1);
+    town.Hud.Click(pastime);
+    if (pastime == ButtonKey::ChangeCar) town.Hud.SelectVehiclePanel->ButtonNext->Press();
+    Play(0.5f);
+    CHECK_FALSE(town.HasAll());
+    CHECK_FALSE(town.Hud.MainPanel->IsOpen());
+    Play(2);
+    CHECK(town.HasAll());
+    CHECK(town.Hud.MainPanel->IsOpen());
+    CHECK_FALSE(engine::renderer.Unseen);
   }
 }
 

@@ -93,6 +93,7 @@ void UiManager::Initialize() {
   SettingPanel->Object().SetActive(false);
   InitPanels();
   BindButtons();
+  m_LevelManager->OnMoveTo.Add(this, &UiManager::BackToCar);
 }
 
 void UiManager::OnDestroy() { GameplayUiEvents::IsPaused = false; }  // a level may be left from its pause
@@ -301,6 +302,13 @@ void UiManager::OpenVehicleSelection() {
   m_CurrentPanel = SelectVehiclePanel;
   CloseDrivingPanels();
   Close(MarkerPanel);
+}
+
+void UiManager::BackToCar() {
+  if (IsLowriderPlaying()) Lowrider()->EndGame();
+  if (!SelectVehiclePanel->IsOpen()) return;
+  CloseCurrentPanel();
+  Resume();
 }
 
 void UiManager::ClickBack() {

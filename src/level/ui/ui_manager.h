@@ -133,6 +133,7 @@ class UiManager : public engine::Component, public IInitializable, public Kiv::I
   void Pause();
   void LeavePause();
   void OpenVehicleSelection();
+  void BackToCar();  // from the others, or from hops
 
   void Repair();
   void TeleportToStart();
