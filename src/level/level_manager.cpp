@@ -249,7 +249,7 @@ void LevelManager::Respawn() {
 void LevelManager::VehicleMoveTo(const engine::Vec3& position, const engine::Quat& rotation) {
   using Multiplayer::Client::Gameplay::Room::LocalPlayerPassiveMode;
   if (!SelectedVehicle) return;
-  OnMoveTo();
+  OnMoveTo(position);
   if (auto* passive = LevelRoomManager ? LevelRoomManager->TryGetModule<LocalPlayerPassiveMode>() : nullptr)
     passive->SetPassiveMode({.IsOn = true, .DisableAfterSeconds = 1});  // somebody may stand there, or on the way
   SelectedVehicle->ResetVehicleTo(position, rotation);

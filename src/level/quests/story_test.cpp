@@ -225,6 +225,17 @@ TEST_CASE("the Lantern Run is driven at dusk, others drive the whole way too, an
   for (const auto& racer : race.Racers()) CHECK(racer.Way == 0);  // they wait for the word
   CHECK(engine::Environment::Current().NightLights == 1);
   jobs.OnAnswer("Go");
+  const double start = engine::loop.Time.Game;
+  const auto route = race.MakeRoute(town.Level->SelectedVehicle->Object().Position());
+  for (size_t metres : {150u, 300u, 450u}) {
+    town.Level->SelectedVehicle->ResetVehicleTo(route[metres / 8].Place + engine::Vec3::Up * 0.5f, {});
+    Play(0.5f);
+  }
+  Play(2);
+  CHECK(reads("1 / 4"));
+  town.Level->Respawn();                                                   // to his last ring, where the race began
+  for (int second = 0; second < 10 && !reads("4 / 4"); ++second) Play(1);  // they start one after another
+  CHECK(reads("4 / 4"));
   town.Level->VehicleMoveTo({310, 0.5f, 785}, {});  // out of their way, in sight of the finish
   float first = 0, last = 0;
   std::string winner;
@@ -249,7 +260,7 @@ TEST_CASE("the Lantern Run is driven at dusk, others drive the whole way too, an
     const auto* car = racer.Car->Car();
     return car && Distance(car->Object().Position(), racer.Home.Position) < 15 && car->Object().Up().y > 0.9f;
   };
-  for (int second = 0; second < 60 && !std::ranges::all_of(race.Racers(), isBack); ++second) Play(1), ++last;
+  for (int second = 0; second < 60 && !std::ranges::all_of(race.Racers(), isBack); ++second) Play(1);
   CHECK(std::ranges::all_of(race.Racers(), isBack));
   CHECK(first > 180);
   CHECK(last < 540);
@@ -263,7 +274,8 @@ TEST_CASE("the Lantern Run is driven at dusk, others drive the whole way too, an
   CHECK(!jobs.CurrentStartedQuest());
   Play(0.1f);
   CHECK(!isNicaMarked());
-  CHECK(Drav::PlayerData::GetBestTime("_run", 0) == doctest::Approx(last * 1000).epsilon(0.02));
+  CHECK(Drav::PlayerData::GetBestTime("_run", 0) ==
+        doctest::Approx((engine::loop.Time.Game - start) * 1000).epsilon(0.01));
   engine::world.FindFirst<InterQuestPanel>()->Close();
   for (int second = 0; second < 60 && !reads(winner + " won"); ++second) Play(1);  // after what was said on the way
   CHECK(reads(winner + " won"));

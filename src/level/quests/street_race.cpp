@@ -34,6 +34,9 @@ engine::Task<void> StreetRace::WaitForQuests() {
   });
   jobs.OnAnswer.Add(this, [this](const std::string& message) { m_IsTold |= message == "Go"; });
   jobs.OnEndQuestSuccess.Add(this, [this](bool isFinished) { End(isFinished); });
+  Drav::EntryPoint::Get<Drav::LevelManager>()->OnMoveTo.Add(this, [this](const Vec3& place) {  // to his last ring
+    if (m_Start > 0) FollowPlayer(place, 0, m_OwnWay);
+  });
 }
 
 // ---- The route
@@ -79,7 +82,7 @@ StreetRace::Route StreetRace::MakeRoute(const Vec3& start) const {
 // ---- The race
 
 engine::Task<void> StreetRace::Run(engine::CancelToken token) {
-  constexpr float pause = 0.2f;
+  constexpr float pause = 0.2f, shortCut = 250;  // seconds, metres that it may save
   auto& level = *Drav::EntryPoint::Get<Drav::LevelManager>();
   auto place = [&level] { return level.SelectedVehicle ? level.SelectedVehicle->Object().Position() : Vec3{}; };
   const Vec3 start = place();
@@ -102,7 +105,7 @@ engine::Task<void> StreetRace::Run(engine::CancelToken token) {
   m_Start = engine::loop.Time.Game;
   while (true) {
     for (Racer& racer : m_Racers) Drive(racer, pause);
-    FollowPlayer(place());
+    FollowPlayer(place(), m_OwnWay - 20, m_OwnWay + shortCut);
     if (auto* view = engine::world.FindFirst<StreetRaceView>())
       view->Show(float(engine::loop.Time.Game - m_Start), Place(), int(m_Racers.size()) + 1);
     co_await engine::Delay(pause, engine::Clock::Game, token);
@@ -145,14 +148,12 @@ void StreetRace::SendHome(Racer& racer) {
   racer.Car->GoHome();
 }
 
-void StreetRace::FollowPlayer(const Vec3& place) {
-  constexpr float ahead = 250;  // metres that a short cut may save
+void StreetRace::FollowPlayer(const Vec3& place, float from, float to) {
   const Route& route = m_Racers.front().Own;
-  float nearest = INFINITY;
-  const float from = m_OwnWay;
-  for (size_t i = 0; i < m_Ways.size() && m_Ways[i] < from + ahead; ++i) {
-    const float distance = m_Ways[i] < from - 20 ? INFINITY : Distance(route[i].Place, place);
-    if (distance < std::min(nearest, 40.f)) nearest = distance, m_OwnWay = m_Ways[i];
+  float nearest = 40;
+  for (size_t i = 0; i < m_Ways.size() && m_Ways[i] < to; ++i) {
+    const float distance = m_Ways[i] < from ? INFINITY : Distance(route[i].Place, place);
+    if (distance < nearest) nearest = distance, m_OwnWay = m_Ways[i];
   }
 }
 

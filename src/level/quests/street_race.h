@@ -48,7 +48,7 @@ class StreetRace : public engine::Component {
   void End(bool isFinished);
   void Drive(Racer& racer, float seconds);
   static void SendHome(Racer& racer);
-  void FollowPlayer(const engine::Vec3& place);
+  void FollowPlayer(const engine::Vec3& place, float from, float to);  // metres along the route
   int Place() const;
 
   engine::Ref<MapQuestConfig> m_Job;

@@ -93,7 +93,7 @@ void UiManager::Initialize() {
   SettingPanel->Object().SetActive(false);
   InitPanels();
   BindButtons();
-  m_LevelManager->OnMoveTo.Add(this, &UiManager::BackToCar);
+  m_LevelManager->OnMoveTo.Add(this, [this](const engine::Vec3&) { BackToCar(); });
 }
 
 void UiManager::OnDestroy() { GameplayUiEvents::IsPaused = false; }  // a level may be left from its pause
