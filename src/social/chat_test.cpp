@@ -427,6 +427,7 @@ TEST_CASE("the gang's conversation outlasts a restart, however late the chat say
   REQUIRE(step([] { return ChatClient::GetModule<ClanModule>().IsListed(); }));
   write(ChatRoom::GlobalRoom());
   CHECK(world.Module().GetHistory(gang).size() == 1);
+  Drav::GameData::OnFlush();
   CHECK(ChatHistoryManager::LoadChatHistory()[gang].size() == 1);
 }
 
@@ -444,6 +445,7 @@ TEST_CASE("rooms, members, messages and kicks") {
   CHECK(world.Failure(chat.SendMessage(ChatRoom::GlobalRoom(), "hello")) == "");
   CHECK(Text(chat.GetHistory(ChatRoom::GlobalRoom()).back()).IsOut);
   CHECK(world.StepUntil([&] { return world.OtherHasRead("hello"); }));
+  world.MakeFriends();
   world.OtherSays(TypeMessage::MSG, Content({{"text", "hi <b>"}}), "global");
   world.OtherSays(TypeMessage::MSG_PRIVATE, Content({{"text", "psst"}}), PlayerData::GetUserExtId());
   CHECK(world.StepUntil([&] { return !chat.GetHistory(ChatRoom::Private(other, "")).empty(); }));
@@ -476,6 +478,7 @@ TEST_CASE("rooms, members, messages and kicks") {
   CHECK(chat.ConnectedRooms() == std::vector{ChatRoom::GlobalRoom()});
 
   // What is kept on the device: the global and the private conversation, not the game's.
+  Drav::GameData::OnFlush();
   ChatHistoryMap kept = ChatHistoryManager::LoadChatHistory();
   CHECK(kept.size() == 2);
   CHECK(Text(kept[ChatRoom::GlobalRoom()][0]).Text == "hello");

@@ -17,6 +17,7 @@
 #include "engine/platform/preferences.h"
 #include "server/chat/chat_server.h"
 #include "social/chat/chat_module.h"
+#include "social/chat/people_modules.h"
 #include "social/chat_initializer.h"
 #include "testing/earlier_greeting.h"
 #include "testing/folder.h"
@@ -137,6 +138,12 @@ struct ChatWorld {
                 ->Serve({"POST", path, "127.0.0.1", 0, [](const char*) { return ""; }, path},
                         engine::Save(std::vector{room}, engine::PlainFormat))
                 .Status == 200);
+  }
+  void MakeFriends() {
+    OtherSays(TypeMessage::SEND_FRIENDS_REQUEST, {}, Data::PlayerData::GetUserExtId());
+    auto& friends = ChatClient::GetModule<FriendsModule>();
+    REQUIRE(Failure(friends.SendFriendRequest(OtherExtId())) == "");  // who ask each other are friends
+    REQUIRE(StepUntil([&] { return friends.IsFriend(OtherExtId()); }));
   }
   void OtherEnters(const std::string& room) {
     auto welcomes = [this] {

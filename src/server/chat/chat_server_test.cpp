@@ -50,6 +50,10 @@ struct Chat : WithWordLists, ChatRig {
     REQUIRE(StepUntil([&] { return !who.Last(RESULT).IsNull(); }));
     return who.Last(RESULT)["desc"].AsString();
   }
+  void MakeFriends(Player& one, Player& other) {  // who ask each other are friends
+    REQUIRE(Ask(one, SEND_FRIENDS_REQUEST, {}, other.ExtId) == "");
+    REQUIRE(Ask(other, SEND_FRIENDS_REQUEST, {}, one.ExtId) == "");
+  }
   static JsonValue GangOf(const std::string& name, const std::string& description = "We drive.",
                           const std::string& tag = "", const std::string& icon = "1") {
     return Content({{"clanName", name}, {"clanDesc", description}, {"clanTag", tag}, {"clanIcon", icon}});
@@ -104,6 +108,7 @@ TEST_CASE("names, gangs and messages pass the word lists, and nobody takes anoth
   CHECK(chat.Ask(ben, CLAN_CREATE, Chat::GangOf("[APEX] Road")) == "CLAN_NAME_INVALID");  // as lists show the other
 
   for (Player* player : {&ann, &ben}) chat.Ask(*player, CONNECT_TO_ROOM, Chat::RoomOf("global"));
+  chat.MakeFriends(ann, ben);
   for (auto [type, to] : {std::pair(MSG, std::string("global")), {MSG_PRIVATE, ben.ExtId}}) {
     CHECK(chat.Ask(ann, type, Content({{"text", "Привет!"}}), to) == "");
     CHECK(chat.Ask(ann, type, Content({{"text", "иди нахуй"}}), to) == "OBSCENT");
@@ -220,8 +225,7 @@ TEST_CASE("a new name reaches whoever has the old one in a list") {
 TEST_CASE("a gang that changes each second sends the others its list once a minute, and its last change, too") {
   Chat chat;
   Player &ann = chat.Connect(), &ben = chat.Connect(), &friendly = chat.Connect(), &eve = chat.Connect();
-  chat.Ask(ben, SEND_FRIENDS_REQUEST, {}, friendly.ExtId);
-  chat.Ask(friendly, SEND_FRIENDS_REQUEST, {}, ben.ExtId);
+  chat.MakeFriends(ben, friendly);
   chat.Ask(eve, CLAN_CREATE, Chat::GangOf("Rail"));
   auto descriptionFor = [](const Player& who) { return who.Last(CLAN_LIST).Items().at(0)["description"].AsString(); };
   ann.Frames.clear();
@@ -272,6 +276,19 @@ TEST_CASE("who always comes anew says little to everybody, and two newcomers of 
   }
   CHECK(heard < 100);
   CHECK(refusal == "NEWCOMERS_FLOOD");
+}
+
+TEST_CASE("private lines reach friends only") {
+  Chat chat;
+  Player &ann = chat.Connect(), &ben = chat.Connect();
+  auto write = [&](const char* text) { return chat.Ask(ann, MSG_PRIVATE, Content({{"text", text}}), ben.ExtId); };
+  CHECK(write("You don't know me") == "NOT_A_FRIEND");
+  chat.MakeFriends(ann, ben);
+  CHECK(write("Now you do") == "");
+  chat.Say(ben, REMOVE_FRIEND, Content({{"userExtId", ann.ExtId}}));
+  chat.Step();
+  CHECK(write("Come back") == "NOT_A_FRIEND");
+  CHECK(ben.Last(MSG_PRIVATE)["text"].AsString() == "Now you do");
 }
 
 TEST_CASE("who is ignored can't write to a player by asking for friendship or for a place in his gang") {
@@ -376,8 +393,7 @@ TEST_CASE("the chat of a game's room follows the game server: who plays there, w
   Drav::RoomNews room{.Id = "r1", .Size = 2, .Players = {idOf(ann), idOf(ben)}, .Host = idOf(ben)};
 
   // Whoever is friends with a player sees how full his room is, also when he says where he is before the news comes.
-  chat.Ask(ann, SEND_FRIENDS_REQUEST, {}, eve.ExtId);
-  chat.Ask(eve, SEND_FRIENDS_REQUEST, {}, ann.ExtId);  // who ask each other are friends
+  chat.MakeFriends(ann, eve);
   chat.Say(ann, CHANGE_LOCATION, Content({{"locationId", "town"}, {"name", "Town"}, {"roomId", "r1"}}));
   for (Player* player : {&ann, &eve}) player->Frames.clear();
 

@@ -97,7 +97,8 @@ ChatServer::Reply ChatServer::Write(User& user, const Message& message) {
   const bool isPrivate = message.Type == TypeMessage::MSG_PRIVATE;
   User* receiver = isPrivate ? FindByExtId(message.To) : nullptr;
   Room* room = isPrivate ? nullptr : FindRoom(message.To);
-  if (isPrivate && !receiver) return Refusal("USER_NOT_FOUND");
+  // The game shows conversations with friends only: what others write would fill the player's device, out of his sight.
+  if (isPrivate && !(receiver && std::ranges::count(user.Kept.FriendIds, message.To))) return Refusal("NOT_A_FRIEND");
   if (isPrivate && receiver->Sessions.empty()) return Refusal("USER_AWAY");
   if (!isPrivate && !(room && std::ranges::count(user.Rooms, room))) return Refusal("OTHER");
 

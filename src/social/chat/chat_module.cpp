@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 
+#include "data/game_data.h"
 #include "engine/core/log.h"
 #include "engine/core/random.h"
 #include "engine/text/localization.h"
@@ -81,6 +82,7 @@ static const std::string& OwnExtId() { return ChatClient::UserManager->GetUser()
 
 void ChatModule::OnAttached() { Attach(m_Attached.Restart()).Detach(); }
 void ChatModule::OnDetached() {
+  SaveHistory();
   m_Kept.clear();
   m_Attached.Cancel();
   m_Connections.Clear();
@@ -99,18 +101,28 @@ engine::Task<void> ChatModule::Attach(engine::CancelToken attached) {
   ChatClient::EventManager.Subscribe(events, this);
   m_Connections += ChatClient::ConnectionManager->OnConnectionStateChanged.Add(
       this, [this](bool connected) { ConnectionStateHandler(connected); });
+  m_Connections += Drav::Data::GameData::OnFlush.Add(this, &ChatModule::SaveHistory);
 }
 
 void ChatModule::ConnectionStateHandler(bool connected) {
   m_EnteredRooms.clear();
   m_EarlyNews.clear();
-  if (!connected) return;
+  if (!connected) return SaveHistory();
   // Another chat may answer now, where he has spoken with others.
   if (const std::string kept = ChatClient::UserManager->Filed("chat"); std::exchange(m_Kept, kept) != kept) {
     m_ChatHistory = ChatHistoryManager::LoadChatHistory();
     m_ChatUsers = ChatHistoryManager::LoadChatUsers();
+    m_IsHistorySaved = true;
   }
   FollowWishes().Detach();
+}
+
+// All conversations are written together, which would take too long with each line.
+void ChatModule::SaveHistory() {
+  if (m_IsHistorySaved || m_Kept.empty()) return;
+  if (m_Kept != ChatClient::UserManager->Filed("chat")) return;  // another chat answers already, with a list of its own
+  ChatHistoryManager::SaveChatHistory(m_ChatHistory);
+  m_IsHistorySaved = true;
 }
 
 // ---- Rooms ----
@@ -193,7 +205,7 @@ engine::Task<void> ChatModule::DisconnectFromRoom(ChatRoom room) {
   m_ChatUsers.erase(room.ID);
   ChatHistoryManager::SaveChatUsers(m_ChatUsers);
   m_ChatHistory.erase(room);
-  ChatHistoryManager::SaveChatHistory(m_ChatHistory);
+  m_IsHistorySaved = false;
 }
 
 // ---- What the player does ----
@@ -247,7 +259,7 @@ void ChatModule::MarkAsRead(const ChatRoom& room) {
   auto found = m_ChatHistory.find(room);
   if (found != m_ChatHistory.end()) {
     for (ChatEntry& message : found->second) message.Content->IsRead = true;
-    ChatHistoryManager::SaveChatHistory(m_ChatHistory);
+    m_IsHistorySaved = false;
   }
   OnRoomUpdate(room);
 }
@@ -290,7 +302,7 @@ void ChatModule::HandleMessage(const Message& message) {
   Append(ChatEntry::WrapMessage(message, std::move(content)));
 }
 
-// Anybody may begin one, and all of them are saved with each message. Those with friends go last, or a crowd of
+// An earlier chat lets anybody begin one, and all of them are saved together. Those with friends go last, or a crowd of
 // strangers could have them forgotten.
 static void ForgetOldestConversation(ChatHistoryMap& histories) {
   constexpr int mostConversations = 200;
@@ -311,7 +323,7 @@ void ChatModule::Append(ChatEntry message) {
   std::vector<ChatEntry>& history = m_ChatHistory[room];
   if (int(history.size()) > HistoryLimit) history.erase(history.begin());
   history.push_back(message);
-  ChatHistoryManager::SaveChatHistory(m_ChatHistory);
+  m_IsHistorySaved = false;
   OnMessage(room, message);
   OnRoomUpdate(room);
 }

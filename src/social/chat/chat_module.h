@@ -111,6 +111,7 @@ class ChatModule final : public IChatModule, public IEventListener {
   engine::Task<void> EnterAndLeave();
   engine::Task<bool> ConnectToRoom(ChatRoom room);  // false: there was no answer
   engine::Task<void> DisconnectFromRoom(ChatRoom room);
+  void SaveHistory();
   void Append(ChatEntry message);
   void HandleMessage(const Message& message);
   void HandleKick(const Message& message);
@@ -119,6 +120,7 @@ class ChatModule final : public IChatModule, public IEventListener {
 
   std::string m_Kept;  // the name under which the device keeps the next two; "" before they are read
   ChatHistoryMap m_ChatHistory;
+  bool m_IsHistorySaved = true;
   ChatUsersMap m_ChatUsers;
   ChatRoom m_LocalRoom, m_ClanRoom;   // wanted, beside the global one
   std::set<ChatRoom> m_EnteredRooms;  // by the present connection

@@ -24,6 +24,7 @@ std::string FailureText(const std::exception& error) {
       {"NEWCOMERS_FLOOD", "chat_newcomers_flood"},
       {"REPORT_LIMIT", "chat_report_later"},
       {"TOO_MANY_FRIENDS", "chat_too_many_friends"},
+      {"NOT_A_FRIEND", "chat_not_a_friend"},
       {"USER_AWAY", "chat_friend_away"},
       {"USER_NOT_FOUND", "chat_user_not_found"},
       {"CANT_ADD_YOURSELF", "chat_add_friend_error_yourself"}};
