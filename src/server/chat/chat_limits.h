@@ -18,6 +18,7 @@ constexpr size_t KB = 1024;
 
 // Of a connection. Who asks more is disconnected; lists that he can't afford come later.
 constexpr Allowance Asking{1024 * KB, 64 * KB}, BeingTold{256 * KB, 128 * KB};
+constexpr Allowance BeingToldOfFriends{128 * KB, 8 * KB};  // as others can change these lists all the time
 constexpr size_t MaxFrame = 8 * KB, MaxValues = 256, MaxBody = 4 * KB;
 constexpr size_t FrameCost = 300, StoreCost = 2 * KB, ReceiverCost = 8;
 

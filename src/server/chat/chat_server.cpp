@@ -370,13 +370,13 @@ void ChatServer::SendDueLists() {
   for (size_t left = m_Due.size(); left > 0 && m_Work < end; --left, m_Due.pop_front()) {
     Session* session = FindSession(m_Due.front());
     if (!session) continue;
-    if (session->BeingTold.Left(m_Now) <= 0) {
-      m_Due.push_back(session->Id);
-      continue;
-    }
+    uint8_t lists = session->BeingTold.Left(m_Now) > 0 ? session->DueLists : 0;
+    if (session->BeingToldOfFriends.Left(m_Now) <= 0) lists &= uint8_t(~(Friends | FriendRequests));
+    session->DueLists ^= lists;
+    if (session->DueLists) m_Due.push_back(session->Id);
     const size_t workBefore = m_Work;
-    const uint8_t lists = std::exchange(session->DueLists, 0);
     SendPeople(*session, lists);
+    session->BeingToldOfFriends.Owe(double(m_Work - workBefore), m_Now);
     if (lists & Gangs) SendGangs(*session);
     if (lists & GangRequests) SendGangRequests(*session);
     session->BeingTold.Owe(double(m_Work - workBefore), m_Now);

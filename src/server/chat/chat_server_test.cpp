@@ -278,6 +278,52 @@ TEST_CASE("who always comes anew says little to everybody, and two newcomers of 
   CHECK(refusal == "NEWCOMERS_FLOOD");
 }
 
+TEST_CASE("whoever keeps changing what a popular player reads of friends and requests costs him little of his line") {
+  Chat chat;
+  {
+    Archive archive(chat.Store);
+    auto put = [&](const std::string& login, std::vector<std::string> friends, std::vector<std::string> asked) {
+      const UserRecord user{.Id = engine::Fingerprint(login),
+                            .ExtId = login,
+                            .Name = login,
+                            .FriendIds = std::move(friends),
+                            .Asked = std::move(asked),
+                            .Attributes = {{"filling", std::string(200, 'x')}},
+                            .LastVisit = Today()};
+      archive.Put("ChatUsers", user.Id, engine::Save(user, engine::PlainFormat));
+    };
+    std::vector<std::string> friends;
+    for (size_t i = 0; i < Limits::MaxFriends; ++i) put(friends.emplace_back(fmt::format("friend {}", i)), {"ann"}, {});
+    for (size_t i = 0; i < Limits::MaxFriendRequests; ++i) put(fmt::format("guest {}", i), {}, {"ann"});
+    put("ann", friends, {});
+  }
+  chat.Restart();
+  Player &ann = chat.Connect("ann"), &ben = chat.Connect("friend 0"), &eve = chat.Connect("guest 0");
+  chat.Step(60);
+  auto hop = [&](int to) {
+    chat.Say(ben, CHANGE_LOCATION, Content({{"locationId", "town"}, {"roomId", std::to_string(to)}}));
+  };
+  auto place = [&] { return ann.Last(GET_FRIENDS).Items().at(0)["location"]["roomId"].AsString(); };
+  hop(0);
+  chat.Step();
+  CHECK(place() == "0");  // at once
+  ann.Frames.clear();
+  constexpr int seconds = 60;
+  for (int i = 1; i <= seconds * 5; ++i) {
+    hop(i);
+    chat.Say(eve, REMOVE_SEND_FRIENDS_REQUEST, Content({{"requestId", "guest 0>ann"}}));
+    chat.Step(0.1);
+    chat.Say(eve, SEND_FRIENDS_REQUEST, {}, "ann");
+    chat.Step(0.1);
+  }
+  CHECK(ann.Bytes() < 1024 * 1024);
+  CHECK(chat.Ask(ann, CLAN_CREATE, Chat::GangOf("Road")) == "");
+  CHECK(ann.Last(CLAN_LIST).Size() == 1);  // her gang doesn't wait for that
+  chat.Step(30);
+  CHECK(place() == std::to_string(seconds * 5));
+  CHECK(ann.Last(GET_FRIENDS_REQUEST).Size() == Limits::MaxFriendRequests);
+}
+
 TEST_CASE("private lines reach friends only") {
   Chat chat;
   Player &ann = chat.Connect(), &ben = chat.Connect();

@@ -83,7 +83,7 @@ enum List : uint8_t {
 struct Session {  // one connection
   engine::ConnectionId Id = 0;
   User* Who = nullptr;
-  Allowance Asking = Limits::Asking, BeingTold = Limits::BeingTold;
+  Allowance Asking = Limits::Asking, BeingTold = Limits::BeingTold, BeingToldOfFriends = Limits::BeingToldOfFriends;
   uint64_t Step = 0;
   size_t SpentInStep = 0, WaitingBytes = 0;
   std::list<std::string> Waiting;  // frames
