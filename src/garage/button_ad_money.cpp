@@ -63,8 +63,7 @@ void ButtonAdMoney::OnEnable() {
 }
 
 bool ButtonAdMoney::TryShow() {
-  AdsManager* ads = AdsManager::Instance();
-  if (!ads) return false;
+  const engine::Ref ads = AdsManager::Instance();
   if (!IsAvailable) {
     Toast::Show(engine::FormatText(engine::Translate("key_can_use_once_every_{0}_seconds"), Interval));
     return false;

@@ -75,9 +75,8 @@ void ButtonStartBuy::RebuildAsBuy(int price) {
 }
 
 void ButtonStartBuy::TryRebuild() {
-  auto* manager = EntryPoint::Get<VehicleManager>();
-  auto* vehicle = manager ? manager->CurrentVehicle.get() : nullptr;
-  if (!vehicle || !vehicle->Cofiguraton) return;
+  const engine::Ref vehicle = engine::Ref(EntryPoint::Get<VehicleManager>())->CurrentVehicle;
+  if (!vehicle) return;  // it is still being made
   const auto& config = *vehicle->Cofiguraton;
   if (vehicle->IsPurchased() || (config.Price() <= 0 && config.UnlockType != UnlockType::InDailyReward))
     return RebuildAsStart();
@@ -91,16 +90,15 @@ void ButtonStartBuy::TryRebuild() {
 }
 
 void ButtonStartBuy::PressOther() {
-  auto* manager = EntryPoint::Get<VehicleManager>();
-  auto* garage = EntryPoint::Get<UiGarageController>();
-  if (!manager || !garage) return;
+  const engine::Ref manager = EntryPoint::Get<VehicleManager>();
+  const engine::Ref garage = EntryPoint::Get<UiGarageController>();
   if (IsBuyContent) {
     auto* config = manager->CurrentConfig();
     if (manager->TryBuyCurrentVehicle([config] { TellNotEnoughMoney(*config); }))
       UniversalReward::ShowUnlockVehicle(config, false);
   } else if (IsDailyRewardContent) {
     garage->Click(ButtonKey::DailyReward);
-  } else if (manager->CurrentConfig()->UnlockType == UnlockType::WheelOfFortune && garage->WheelOfFortune) {
+  } else if (manager->CurrentConfig()->UnlockType == UnlockType::WheelOfFortune) {
     garage->WheelOfFortune->Open();
   } else {
     garage->Click(ButtonKey::Quests);

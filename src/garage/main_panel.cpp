@@ -26,8 +26,8 @@ void MainPanel::OnCreate() {
   if (manager) ShowVehicle(manager->CurrentVehicle.get());
 }
 void MainPanel::ShowVehicle(VehicleManagment::Vehicle* vehicle) {
-  auto* manager = EntryPoint::Get<VehicleManager>();
-  if (!vehicle || !vehicle->Cofiguraton || !manager) return;
+  if (!vehicle) return;  // it is still being made
+  const engine::Ref manager = EntryPoint::Get<VehicleManager>();
   m_VehicleName->ShowTerm(vehicle->Cofiguraton->Name);
   m_VehicleNumber->ShowTerm("garage_car_of", manager->CurrentVehicleIndex + 1, manager->VehicleIds.size());
 }

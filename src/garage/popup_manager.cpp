@@ -65,9 +65,7 @@ engine::Task<void> PopupManager::Arrive() {
 }
 
 engine::Task<void> PopupManager::ShowQueue() {
-  auto* controller = EntryPoint::Get<UI::UiGarageController>();
-  if (!controller) co_return;
-  engine::Ref<UI::UiGarageController> garage = controller;
+  const engine::Ref garage = EntryPoint::Get<UI::UiGarageController>();
   co_await engine::Until([garage] { return !garage || garage->PanelIsInited; });
   bool restoreDefaults = true;
   for (const PopupConfig* config : std::vector(panelsForShowing)) {

@@ -30,14 +30,13 @@ DESCRIBE(RatateGarage) {
 }
 
 void RatateGarage::OnStart() {
-  if (!cameraTransform && engine::Camera::Main()) cameraTransform = engine::Camera::Main()->Object();
-  if (auto* stand = Drav::EntryPoint::Get<Drav::Garage::VehicleManagment::VehicleManager>(); !target && stand)
-    target = stand->Object();
+  const engine::Ref manager = Drav::EntryPoint::Get<Drav::Garage::VehicleManagment::VehicleManager>();
+  if (!cameraTransform) cameraTransform = engine::Ref(engine::Camera::Main())->Object();
+  if (!target) target = manager->Object();
   UseLimits();
   tiltAngle = StartTlltOfset + (tiltMin + tiltMax) / 2;
   distance = scrollDistance = std::clamp(startDistance, m_DistanceMin, m_DistanceMax);
   m_IsMobile = Kiv::GameSettings::IsMobilePlatform();
-  if (!cameraTransform || !target) return;
   if (auto* camera = cameraTransform->Get<engine::Camera>()) m_FieldOfView = camera->FieldOfView;
   rotation = m_Looks = Rotation();
   cameraTransform->SetRotation(rotation);
@@ -48,7 +47,6 @@ void RatateGarage::OnStart() {
     m_LiveryPainter = livery->EditorPainter();
     m_LiveryPainter->OnSetTarget.Add(this, &RatateGarage::OnSetTarget);
   }
-  const engine::Ref manager = Drav::EntryPoint::Get<Drav::Garage::VehicleManagment::VehicleManager>();
   if (manager->CurrentVehicle) OnVehicleChange(manager->CurrentVehicle.get());  // the car may have been there first
   distance = std::clamp(scrollDistance, m_DistanceMin, m_DistanceMax);
   m_CanRotate = manager->IsInitialized();
@@ -69,7 +67,6 @@ bool RatateGarage::OnPointer(const engine::ui::PointerEvent& event) {
          event.What == Kind::EndDrag;
 }
 void RatateGarage::OnDrag(Vec2 delta) {
-  if (!cameraTransform || !target) return;
   isDragging = true;
   IsRotateStart = m_Gliding = false;
   lastDragTime = engine::loop.Time.Real;
@@ -115,7 +112,7 @@ static Vec2 CoveredShares() {
 }
 
 void RatateGarage::OnUpdate() {
-  if (!cameraTransform || !target || (m_LiveryPainter && m_LiveryPainter->IsEditMode())) return;
+  if (m_LiveryPainter && m_LiveryPainter->IsEditMode()) return;
   float real = engine::loop.Time.UnscaledDelta;
   if (isDragging && engine::loop.Time.Real - lastDragTime > DragTimeoutThreshold) isDragging = false;
   UseLimits();

@@ -136,8 +136,8 @@ void UiGarageController::ReturnToMain() {
 }
 
 void UiGarageController::Click(ButtonKey key) {
-  auto* manager = EntryPoint::Get<VehicleManager>();
-  if (!manager || !manager->IsChanging()) return Do(key);
+  const engine::Ref manager = EntryPoint::Get<VehicleManager>();
+  if (!manager->IsChanging()) return Do(key);
   constexpr ButtonKey needCar[] = {ButtonKey::Play, ButtonKey::Vehicle, ButtonKey::Tuning, ButtonKey::Upgrade};
   manager->OnceItStands(nullptr);
   if (std::ranges::find(needCar, key) == std::end(needCar)) return Do(key);

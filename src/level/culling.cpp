@@ -35,7 +35,7 @@ void CullingObject::OnCreate() {
     auto cells = grid->GetActiveCells(Object().Position());
     CellId = cells.empty() ? 0 : cells[0];
   }
-  if (m_CullingManager) m_CullingManager->RegCullingObject(this);
+  if (m_CullingManager) m_CullingManager->RegCullingObject(*this);
 }
 void CullingObject::OnDestroy() {
   if (m_CullingManager) m_CullingManager->UnregCullingObject(*this);
@@ -57,11 +57,10 @@ void CullingManager::Initialize() {
   m_Initialized = true;
 }
 
-void CullingManager::RegCullingObject(CullingObject* object) {
-  if (!object) return engine::LogWarning("[CullingManager] Attempted to register null object");
-  if (object->UseGrid && object->CellId) {
-    m_Cells[object->CellId].insert(object);
-    if (!m_Tracker || !m_Tracker->IsInCell(object->CellId)) return object->Cull();
+void CullingManager::RegCullingObject(CullingObject& object) {
+  if (object.UseGrid && object.CellId) {
+    m_Cells[object.CellId].insert(object);
+    if (!m_Tracker || !m_Tracker->IsInCell(object.CellId)) return object.Cull();
   }
   m_Active.insert(object);
 }
@@ -97,8 +96,7 @@ void CullingManager::OnUpdate() {
 }
 
 static const VehicleManagment::Vehicle* PlayerVehicle() {
-  auto* level = EntryPoint::Get<LevelManager>();
-  return level ? level->SelectedVehicle.get() : nullptr;
+  return engine::Ref(EntryPoint::Get<LevelManager>())->SelectedVehicle.get();
 }
 
 bool CullingManager::NeedsPass() {

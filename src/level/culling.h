@@ -44,7 +44,7 @@ class CullingManager : public engine::Component, public IInitializable {
  public:
   void Initialize() override;
   bool IsInitialized() const override { return true; }
-  void RegCullingObject(CullingObject* object);
+  void RegCullingObject(CullingObject& object);
   void UnregCullingObject(CullingObject& object);
   void OnCellEntered(int cellId);
   void OnCellExited(int cellId);

@@ -57,7 +57,7 @@ void DriftManager::InitializeDriftPhysics() {
     tracker.OnChangeScore.Add(this, [this](float) { Refresh(); });
     tracker.OnChangeDriftTimePercent.Add(this, [this](float) { Refresh(); });
     tracker.OnChangeMultiplier.Add(this, [this](float) {
-      if (!m_DriftPanel || !m_DriftPanel->IsOpen()) return;
+      if (!m_DriftPanel->IsOpen()) return;
       Refresh();
       m_DriftPanel->DriftScorePanel->PlayAnimationMultiplayer();
     });
@@ -71,14 +71,13 @@ void DriftManager::InitializeDriftPhysics() {
 void DriftManager::Start() {
   GameplayEvents::StartDrift();
   m_Result.Cancel();
-  if (!m_DriftPanel) return;
   m_DriftPanel->Open();
   m_DriftPanel->DriftScorePanel->SetTextBest("");
   Refresh();
 }
 
 void DriftManager::Refresh() {
-  if (!m_DriftPanel || !m_DriftPanel->IsOpen() || !m_DriftTracker->IsDriftingTime) return;
+  if (!m_DriftPanel->IsOpen() || !m_DriftTracker->IsDriftingTime) return;
   m_DriftPanel->DriftScorePanel
       ->SetTextScore(IntExtensions::ToNumberString(engine::RoundToInt(m_DriftTracker->CurrentScore)))
       .SetTextMultiplayer(fmt::format("x{}", m_DriftTracker->CurrentMultiplier))
@@ -95,7 +94,7 @@ engine::Task<void> DriftManager::ShowResult(engine::CancelToken token) {
   constexpr float seconds = 2.5f;
   const int score = engine::RoundToInt(m_DriftTracker->CurrentScore), best = PlayerData::GetDriftBestScore();
   if (score > best) PlayerData::SetDriftBestScore(score);
-  if (!m_DriftPanel || !m_DriftPanel->IsOpen()) co_return;
+  if (!m_DriftPanel->IsOpen()) co_return;
   m_DriftPanel->DriftScorePanel->SetTextBest(TextLocalizePresets::GetOwnBestText(score, best));
   co_await engine::Delay(seconds, engine::Clock::Game, token);
   m_DriftPanel->Close();

@@ -153,7 +153,6 @@ void InteractionController::OnUpdate() {
 void InteractionTrigger::OnStart() {
   if (!_triggerCollider) _triggerCollider = Get<engine::Collider>();
   if (!_scenodeWithIInteraction) _scenodeWithIInteraction = Object();
-  if (!_viewConfig) return Complain(*this, "Missing View Config");
   if (!_triggerCollider) return Complain(*this, "Missing Trigger Collider");
   IInteraction* interaction = _scenodeWithIInteraction->Get<IInteraction>();
   if (!interaction)
@@ -192,7 +191,7 @@ void InteractionTrigger::AskAgain() {
 }
 
 void InteractionTrigger::Confirm(bool success) {
-  if (!_playerCollider || !_scenodeWithIInteraction) return;
+  if (!_playerCollider) return;  // his car was exchanged meanwhile
   engine::Ref<engine::Collider> collider = _playerCollider;
   InteractionData result = _interaction->Interact(*collider, success);
   UpdateDelayInteraction();
@@ -228,7 +227,6 @@ void InteractionTriggerInfo::OnEnable() {
 void InteractionTriggerInfo::Refresh() {
   if (!m_Trigger || !m_Trigger->Inited() || !Object().Active()) return;
   InteractionViewData data = m_Trigger->GetInteractionViewData();
-  if (!data.viewConfig) return Complain(*this, "Error Update Interaction Info!!! View Config is Null");
   m_TextTitle->Show(data.GetTitleText());
   m_TextTitle->SetColor(data.viewConfig->VisualColor());
   m_TextDescription->Show(data.GetDescriptionText());

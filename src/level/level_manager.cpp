@@ -236,8 +236,7 @@ void LevelManager::Respawn() {
   }
   engine::SceneObject* point = m_DefaultSpawnPoint.get();
   if (CurrentMode == SceneMode::Multiplayer) {
-    auto* spawns = LevelRoomManager ? LevelRoomManager->SpawnManager.get() : nullptr;
-    if (!spawns) return;
+    const auto& spawns = LevelRoomManager->SpawnManager;
     point = spawns->GetSpawnPoint();
     if (!point) point = spawns->GetAnySpawnPoint();  // better beside another car than lost
   }

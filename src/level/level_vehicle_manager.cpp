@@ -116,7 +116,6 @@ engine::Task<void> LevelVehicleManager::UpdateCurrentVehicleAsync() {
 void ChangeVehicleManager::Initialize() {
   m_LevelManager = EntryPoint::Get<LevelManager>();
   m_Panel = engine::world.FindFirst<ISelectVehiclePanel>();
-  if (!m_Panel) return;
   auto turn = [this](void (LevelVehicleManager::*page)()) {
     if (m_LevelVehicleManager) (*m_LevelVehicleManager.*page)();
   };
@@ -131,8 +130,8 @@ void ChangeVehicleManager::Initialize() {
 bool ChangeVehicleManager::Keeps(const Vehicle& vehicle) const { return Find(m_Driven, vehicle.Id()) == &vehicle; }
 
 void ChangeVehicleManager::Open() {
-  Vehicle* player = m_LevelManager ? m_LevelManager->SelectedVehicle.get() : nullptr;
-  if (!player) return;
+  Vehicle* player = m_LevelManager->SelectedVehicle.get();
+  if (!player) return;  // his car is still being made
   if (!Keeps(*player)) m_Driven.push_back(*player);
   m_LevelVehicleManager = std::make_unique<LevelVehicleManager>(*m_LevelManager->VehicleContainer, *player, m_Driven);
   m_Panel->SetupVehicleManager(*m_LevelVehicleManager);

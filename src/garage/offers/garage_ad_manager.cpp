@@ -12,8 +12,8 @@ namespace Drav::UI {
 DESCRIBE(GarageAdManager) {}
 
 bool GarageAdManager::IsPlayerBusy() {
-  auto* garage = EntryPoint::Get<Garage::UI::UiGarageController>();
-  if (!garage || !garage->OpenedOnlyMainPanel() || UniversalReward::IsActive()) return true;
+  const engine::Ref garage = EntryPoint::Get<Garage::UI::UiGarageController>();
+  if (!garage->OpenedOnlyMainPanel() || UniversalReward::IsActive()) return true;
   BasePanel* panels[] = {garage->LabelPanel.get(), garage->TelegramPanel.get(),
                          engine::world.FindFirst<GameSettings::SettingPanel>()};
   return std::ranges::any_of(panels, [](BasePanel* panel) { return panel && panel->IsOpen(); });

@@ -98,8 +98,7 @@ engine::Task<void> LabelPanel::AskPortal() {
 }
 // The header's other buttons close the gap by themselves.
 void LabelPanel::UpdateButtonVisible() {
-  auto* garage = EntryPoint::Get<Garage::UI::UiGarageController>();
-  if (!garage || !garage->PanelHeader->ButtonPrize) return;
+  const engine::Ref garage = EntryPoint::Get<Garage::UI::UiGarageController>();
   garage->PanelHeader->ButtonPrize->Object().SetActive(IsOffered() && garage->PanelMain->IsOpen());
 }
 void LabelPanel::AddClicked() {

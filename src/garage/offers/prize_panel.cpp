@@ -95,8 +95,8 @@ void PrizePanel::UpdateTimer() {
 }
 
 void PrizePanel::StartClaimCurrentReward() {
-  auto* ads = AdsManager::Instance();
-  if (!HasAvailableRewards() || m_Data.currentIndexSlot < 0 || !ads || !ads->Rewarded.IsReady()) return;
+  const engine::Ref ads = AdsManager::Instance();
+  if (!HasAvailableRewards() || m_Data.currentIndexSlot < 0 || !ads->Rewarded.IsReady()) return;
   engine::Ref<PrizePanel> self = this;
   auto ended = [self] {
     if (self && self->m_CloseAfterShowedAd) self->Close();

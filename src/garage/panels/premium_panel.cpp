@@ -162,8 +162,8 @@ void PrivilegeReactorUI::UpdateTimer() {
 
 void PrivilegePremiumOpenButtonUI::OnStart() {
   _buttonOpen->OnClick.Add(this, [] {
-    auto* garage = EntryPoint::Get<UiGarageController>();
-    if (garage && garage->PremiumControllerUI) garage->PremiumControllerUI->Open();
+    const engine::Ref garage = EntryPoint::Get<UiGarageController>();
+    garage->PremiumControllerUI->Open();
   });
 }
 

@@ -91,7 +91,6 @@ void QuestsGaragePanel::Close() {
   BasePanel::Close();
 }
 void QuestsGaragePanel::OpenAchievements() {
-  if (!m_ControllerUI || !m_ControllerUI->AchievementsPanel) return;
   Close();
   m_ControllerUI->AchievementsPanel->Open([this] { Open(); });
 }
@@ -147,7 +146,6 @@ void QuestsGaragePanel::CreateQuestViewsUI() {
 void QuestsGaragePanel::CreateView(QuestConfig* config) {
   if (!config) return;
   QuestViewUI* protoform = config->OverrideQuestViewUI() ? config->OverrideQuestViewUI() : m_DefaultProtoform.get();
-  if (!protoform) return;
   QuestViewUI& view = ObjectPoolSystem::Instantiate(*protoform, m_ParentPoolDisabledObjects.get());
   view.Object().SetParent(m_ParentViewsUI.get(), false);
   view.SetupQuest(config);

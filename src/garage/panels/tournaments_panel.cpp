@@ -71,8 +71,7 @@ void TournamentsControllerUI::OnDisable() {
   BasePanel::OnDisable();
 }
 void TournamentsControllerUI::GotoClans() {
-  auto* garage = Drav::EntryPoint::Get<Drav::Garage::UI::UiGarageController>();
-  if (!garage || !garage->TournamentClanPanel) return;
+  const engine::Ref garage = Drav::EntryPoint::Get<Drav::Garage::UI::UiGarageController>();
   // It opens over this one, whose header would be seen between its own buttons.
   _header->SetAlpha(0);
   garage->TournamentClanPanel->Open([header = _header] {

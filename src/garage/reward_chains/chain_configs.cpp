@@ -75,8 +75,7 @@ bool RewardChainSlotRewardADConfig::TryUnlock(RewardChainData& chain, RewardChai
 }
 void RewardChainSlotRewardADConfig::Perform(RewardChainData& chain, RewardChainController& controller) const {
   if (chain.currentSlotStatus != RewardChainSlotStatus::Unlocked) return RewardedSlotConfig::Perform(chain, controller);
-  auto* ads = Drav::AdsManager::Instance();
-  if (!ads) return;
+  const engine::Ref ads = Drav::AdsManager::Instance();
   auto watched = [owner = engine::Ref<RewardChainController>(&controller), asked = chain] {
     RewardChainData* now = owner ? owner->FindActiveChain(asked.uniqueID) : nullptr;
     if (!now || now->currentSlotIndex != asked.currentSlotIndex || now->currentSlotStatus != asked.currentSlotStatus)

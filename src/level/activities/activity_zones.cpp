@@ -250,7 +250,7 @@ bool InteractiveActivityZoneRace::IsPlayerWaiting() const {
 
 void InteractiveActivityZoneRace::TryEnterVehicle(engine::Collider& other) {
   auto* vehicle = other.Object().GetInParents<Vehicle>();
-  if (!vehicle || !m_LevelManager) return;
+  if (!vehicle) return;
   const bool isPlayers = m_LevelManager->IsPlayerVehicle(*vehicle);
   const bool isOthers = m_LevelManager->CurrentMode == Drav::SceneMode::Multiplayer && vehicle->MpView;
   if (!isPlayers && !(isOthers && !vehicle->MpView->IsMine()))

@@ -57,8 +57,8 @@ void RewardWorldPlacementController::CheckZoneCooldownsEnd() {
   UpdateZones(0.05f);
 }
 
-void RewardWorldPlacementController::RegisterZone(RewardWorldPlacementZone* zone) {
-  if (!zone || std::ranges::find(m_RegisteredZones, zone) != m_RegisteredZones.end()) return;
+void RewardWorldPlacementController::RegisterZone(RewardWorldPlacementZone& zone) {
+  if (std::ranges::find(m_RegisteredZones, &zone) != m_RegisteredZones.end()) return;
   m_RegisteredZones.push_back(zone);
   UpdateZones(0.05f);
 }
@@ -83,11 +83,10 @@ engine::Task<void> RewardWorldPlacementController::UpdateZonesAsync(float delay,
   for (size_t i = 0; i < candidates.size() && int(i) < free; ++i) candidates[i]->Activate(true);
 }
 
-void RewardWorldPlacementController::OnRewardClaimed(RewardWorldPlacementZone* zone) {
-  if (!zone) return;
-  SetZoneCooldown(zone->ZoneID(), zone->CurrentConfig());
-  AddToZoneHistory(zone->ZoneID());
-  zone->Activate(false);
+void RewardWorldPlacementController::OnRewardClaimed(RewardWorldPlacementZone& zone) {
+  SetZoneCooldown(zone.ZoneID(), zone.CurrentConfig());
+  AddToZoneHistory(zone.ZoneID());
+  zone.Activate(false);
   SaveData();
   UpdateZones(0.05f);
 }
@@ -139,7 +138,7 @@ void RewardWorldPlacementZone::OnStart() {
 engine::Task<void> RewardWorldPlacementZone::RegisterAsync() {
   m_Controller = Drav::EntryPoint::Get<RewardWorldPlacementController>();
   co_await engine::Until([this] { return m_Controller && m_Controller->IsInitialized(); });
-  m_Controller->RegisterZone(this);
+  m_Controller->RegisterZone(*this);
   m_Inited = true;
 }
 void RewardWorldPlacementZone::OnDestroy() {
@@ -197,7 +196,7 @@ void RewardWorldPlacementZone::SuccessShowRewardAD() {
     Drav::UniversalReward::ShowAddCrystals(amount);
   else
     Drav::UniversalReward::ShowAddMoney(amount);
-  if (m_Controller) m_Controller->OnRewardClaimed(this);
+  if (m_Controller) m_Controller->OnRewardClaimed(*this);
 }
 
 }  // namespace Kelto::RewardWorldPlacement

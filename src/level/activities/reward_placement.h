@@ -47,10 +47,10 @@ class RewardWorldPlacementController : public engine::Component, public Drav::II
 
   void Initialize() override;
   bool IsInitialized() const override { return m_IsInitialized; }
-  void RegisterZone(RewardWorldPlacementZone* zone);
+  void RegisterZone(RewardWorldPlacementZone& zone);
   void UnregisterZone(RewardWorldPlacementZone& zone);
   void UpdateZones(float delay);
-  void OnRewardClaimed(RewardWorldPlacementZone* zone);
+  void OnRewardClaimed(RewardWorldPlacementZone& zone);
   void SetZoneCooldown(int zoneID, const RewardWorldPlacementConfig* config) {
     SetZoneCooldown(zoneID, config ? config->Cooldown() : 0);
   }

@@ -25,8 +25,8 @@ void RivalCar::OnUpdate() {
   constexpr float pause = 0.5f, taken = 3;  // seconds; metres to the player who stands in its place
   if ((m_NextLook -= engine::loop.Time.Delta) > 0) return;
   m_NextLook = pause;
-  auto* level = EntryPoint::Get<LevelManager>();
-  if (!level || level->CurrentMode != SceneMode::Single || !level->SelectedVehicle) return;
+  const engine::Ref level = EntryPoint::Get<LevelManager>();
+  if (level->CurrentMode != SceneMode::Single || !level->SelectedVehicle) return;
   const float away = Distance(level->SelectedVehicle->Object().Position(), Object().Position());
   if (away > m_Far) return Leave();
   if (m_Car) return LookAfter(pause);
@@ -180,9 +180,9 @@ void RivalCar::LookAfter(float seconds) {
 }
 
 void DerbyRivals::OnUpdate() {
-  auto* level = EntryPoint::Get<LevelManager>();
-  auto* town = EntryPoint::Get<Environment::Environment>();
-  if (!level || !level->SelectedVehicle || !town || !town->DerbyTrigger) return;
+  const engine::Ref level = EntryPoint::Get<LevelManager>();
+  const engine::Ref town = EntryPoint::Get<Environment::Environment>();
+  if (!level->SelectedVehicle) return;  // it is still being made
   Vehicle& player = *level->SelectedVehicle;
   const bool isIn = town->DerbyTrigger->InDerby(&player.Object()), isAlone = level->CurrentMode == SceneMode::Single;
   bool isOn = isIn && !isAlone;

@@ -23,20 +23,18 @@ engine::Task<void> FrendListHandler::InitializeAsync() {
 }
 
 void GameCompletedHandler::OnActivate() {
-  auto* quests = engine::world.FindFirst<Kelto::QuestSystem::MapQuestController>();
-  if (!quests) return LogError("[T] QuestController not found");
+  const engine::Ref quests = engine::world.FindFirst<Kelto::QuestSystem::MapQuestController>();
   m_Subscriptions += quests->OnEndQuestSuccess.Add(this, [this](bool completed) {
     if (completed) Count(m_Data.Progress() + 1);
   });
 }
 
 void VehicleRamHandler::OnActivate() {
-  engine::Ref<LevelManager> level = EntryPoint::Get<LevelManager>();
-  if (!level) return LogError("[T] LevelManager not found");
+  const engine::Ref level = EntryPoint::Get<LevelManager>();
   m_Subscriptions +=
       level->GetOrAddCollisionTracker().OnCollisionInitiated.Add(this, [this, level](engine::Collider* other) {
         Vehicle* vehicle = nullptr;
-        if (level) level->IsVehicleByCollider(other, vehicle, true);
+        level->IsVehicleByCollider(other, vehicle, true);
         if (vehicle && !level->IsPlayerVehicle(*vehicle)) Count(m_Data.Progress() + 1);
       });
 }

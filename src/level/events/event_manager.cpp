@@ -123,8 +123,7 @@ void EventManager::TakePart(bool takesPart) {
   m_HasAgreed = takesPart;
   if (std::exchange(m_TakesPart, takesPart) == takesPart) return;
   if (m_CachedGameplayPanel) m_CachedGameplayPanel->UpdateVisble();
-  auto* routes = EntryPoint::Get<MinimapNavigationControler>();
-  if (!routes) return;
+  const engine::Ref routes = EntryPoint::Get<MinimapNavigationControler>();
   for (const auto& [id, to] : m_Destinations)
     if (takesPart)
       routes->SetDestination(id, to.Place, to.Priority, to.Color);

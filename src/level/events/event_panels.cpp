@@ -45,8 +45,7 @@ void BaseGameEventPanel::ResetPanel() {
 }
 
 bool BaseGameEventPanel::ShouldBeOpened() const {
-  if (!IsUsed || !Context || !Context->UiManager) return false;
-  return Context->UiManager->MainPanel->IsOpen() && (!m_ShouldBeOpened || m_ShouldBeOpened());
+  return IsUsed && Context->UiManager->MainPanel->IsOpen() && (!m_ShouldBeOpened || m_ShouldBeOpened());
 }
 void BaseGameEventPanel::SetVisible(bool shouldBeOpened) {
   if (shouldBeOpened)

@@ -92,7 +92,7 @@ bool LowriderControler::CreateScreens() {
 }
 
 void LowriderControler::StartGame() {
-  if (m_IsPlaying || !m_LevelManager || !m_LevelManager->SelectedVehicle) return;
+  if (m_IsPlaying || !m_LevelManager->SelectedVehicle) return;
   Vehicle& vehicle = *m_LevelManager->SelectedVehicle;
   if (vehicle.CarController->SpeedInHour() >= m_MaxSpeedVehicleToPlay)
     return Toast::Show(engine::FormatText(engine::Translate("key_speed_limit_warning_{0}"), m_MaxSpeedVehicleToPlay));
@@ -144,7 +144,7 @@ void LowriderControler::EndGame() {
 }
 
 void LowriderControler::FollowPause() {
-  if (!m_Screen) return;
+  if (!m_Screen) return;  // its tutorial closes with it
   IsPaused = m_Screen->ViewportPanel->IsOpenedTutorial() || GameplayUiEvents::IsPaused;
 }
 void LowriderControler::PauseGame(bool hideUI) {

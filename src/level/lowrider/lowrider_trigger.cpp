@@ -10,13 +10,9 @@ using Gameplay::UI::UiManager;
 
 DESCRIBE(LowriderTrigger) {}
 
-bool LowriderTrigger::PrepareInteraction(engine::Collider&) {
-  return EntryPoint::Get<UiManager>() && UiManager::Lowrider();
-}
+bool LowriderTrigger::PrepareInteraction(engine::Collider&) { return UiManager::Lowrider(); }
 Kelto::InteractionSystem::InteractionData LowriderTrigger::Interact(engine::Collider&, bool) {
-  auto* hud = EntryPoint::Get<UiManager>();
-  if (!hud || !UiManager::Lowrider()) return {false, true};
-  hud->Click(ButtonKey::LowriderGame);
+  engine::Ref(EntryPoint::Get<UiManager>())->Click(ButtonKey::LowriderGame);
   bool playing = UiManager::IsLowriderPlaying();
   if (playing) StatwellSender::SendEvent("lowride_bridge");
   return {playing, playing};

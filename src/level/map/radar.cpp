@@ -22,7 +22,6 @@ void RadarManager::Initialize() {
   m_Map = EntryPoint::Get<MinimapControler>();
   m_LevelManager = EntryPoint::Get<Drav::LevelManager>();
   m_Navigation = EntryPoint::Get<Navigation::MinimapNavigationControler>();
-  if (!m_Panel || !m_Map) return;
   m_Panel->OnEnablePanel.Add(this, &RadarManager::Show);
   m_Panel->OnDisablePanel.Add(this, &RadarManager::Hide);
   m_Panel->NavigationLineRendererCreator->SetLineThickness(m_NavigationLineThickness);

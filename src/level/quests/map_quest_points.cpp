@@ -57,7 +57,7 @@ engine::Task<void> MapQuestWorldBase::WaitForQuests() {
 }
 
 void MapQuestWorldBase::TrySubscribeEvents() {
-  if (!_inited || !_mapQuestController || _eventsSubscribed || !Object().Active()) return;
+  if (!_inited || _eventsSubscribed || !Object().Active()) return;
   _eventsSubscribed = true;
   SubscribeEvents();
 }
@@ -77,7 +77,7 @@ void MapQuestWorldBase::ObjectsSetActive(const std::vector<engine::Ref<engine::S
 }
 
 bool MapQuestWorldBase::Activate(bool activate) {
-  if (!_mapQuestController || !_inited || (activate == _activated && !_firstActivate)) return false;
+  if (!_inited || (activate == _activated && !_firstActivate)) return false;
   if (activate) {
     ObjectsSetActive(_objectsToActivate, true);
     _onActivate();
@@ -133,14 +133,13 @@ void MapQuestEntryPoint::UnsubscribeEvents() {
   _mapQuestController->OnDataLoaded.Remove(this, &MapQuestEntryPoint::UpdateEntryPoint);
 }
 void MapQuestEntryPoint::UpdateEntryPoint() {
-  if (!_inited || !_mapQuestController) return;
+  if (!_inited) return;
   const bool isOffered = _mapQuestController->CanStartQuest(m_MapQuestConfig.get());
   Activate(isOffered);
   if (auto* ring = Get<engine::Collider>()) ring->SetEnabled(isOffered);  // whoever stands in it already is asked, too
 }
 void MapQuestEntryPoint::UpdateVisual() {
   const QuestConfig* quest = Quest();
-  if (!quest) return;
   UpdateMinimapObject(quest, quest->Name());
   if (m_TextQuestName) m_TextQuestName->Show(quest->Name());
   if (m_TextReward)
@@ -152,10 +151,10 @@ void MapQuestEntryPoint::UpdateVisual() {
 }
 
 bool MapQuestEntryPoint::TryStartQuest() {
-  return _mapQuestController && _inited && _mapQuestController->TryStartQuest(m_MapQuestConfig.get());
+  return _inited && _mapQuestController->TryStartQuest(m_MapQuestConfig.get());
 }
 bool MapQuestEntryPoint::PrepareInteraction(engine::Collider&) {
-  if (!_mapQuestController || !_mapQuestController->CanStartQuest(m_MapQuestConfig.get())) return false;
+  if (!_inited || !_mapQuestController->CanStartQuest(m_MapQuestConfig.get())) return false;
   const auto& goals = m_MapQuestConfig->MultiQuest()->Quests();
   const bool wantsDrifts = std::ranges::any_of(goals, [](const auto& goal) { return goal->WantsDrifts(); });
   if (wantsDrifts && !_levelManager->SelectedVehicle->CarController->CanUsePhysicsDrift())
@@ -167,7 +166,6 @@ Kelto::InteractionSystem::InteractionData MapQuestEntryPoint::Interact(engine::C
 }
 Kelto::InteractionSystem::InteractionOptionalViewData MapQuestEntryPoint::GetOptionalInteractionViewData() {
   const QuestConfig* quest = Quest();
-  if (!quest) return {.descriptionArgs = {"ERROR"}};
   return {.descriptionArgs = {quest->GetRewardText(true)}, .overrideTitle = quest->Name()};
 }
 

@@ -64,7 +64,7 @@ class MapQuestEntryPoint : public MapQuestWorldBase, public Kelto::InteractionSy
   void UnsubscribeEvents() override;
 
  private:
-  const QuestConfig* Quest() const { return m_MapQuestConfig ? m_MapQuestConfig->MultiQuest() : nullptr; }
+  const QuestConfig* Quest() const { return m_MapQuestConfig->MultiQuest(); }
   void UpdateEntryPoint();
   void UpdateVisual();
   engine::Ref<MapQuestConfig> m_MapQuestConfig;

@@ -136,7 +136,7 @@ void MapQuestController::RemoveQuestCooldown(MapQuestConfig* config) {
 }
 
 void MapQuestController::CheckQuestCooldownsEnd(bool checkConfig) {
-  if (!m_IsInitialized || !m_Controller) return;
+  if (!m_IsInitialized) return;
   int64_t now = CurrentUnixTime();
   for (size_t i = m_Cooldowns.size(); i-- > 0;) {
     if (i >= m_Cooldowns.size()) continue;  // a listener took some away
@@ -192,7 +192,7 @@ void MapQuestController::RememberRing() {
 
 bool MapQuestController::TryCancelQuest(MapQuestConfig* config) {
   if (!config || m_CurrentStartedQuestConfig != config) return false;
-  QuestInstance* instance = m_Controller ? m_Controller->FindAnyQuestInstance(config->MultiQuest()) : nullptr;
+  QuestInstance* instance = m_Controller->FindAnyQuestInstance(config->MultiQuest());
   if (!instance) return false;
   m_Controller->EndQuest(*instance);
   return true;

@@ -74,7 +74,7 @@ void GamePhoneQuestsController::OnOpen() {
   AutoSelect();
 }
 void GamePhoneQuestsController::AutoSelect() {
-  if (!m_Inited || m_Configs.empty()) return;
+  if (!m_Inited) return;
   auto busy = std::ranges::find_if(m_Configs, [](const auto& source) { return source.panel->HasActiveQuests(); });
   Select(m_HasNews || busy == m_Configs.end() ? 0 : int(busy - m_Configs.begin()));
 }
@@ -359,7 +359,6 @@ bool GamePhoneQuestsTemporaryPanel::TryCreateQuestViewsUI() {
 void GamePhoneQuestsTemporaryPanel::CreateQuestView(QuestConfig* config) {
   if (!config) return;
   QuestViewUI* protoform = config->OverrideQuestViewUI() ? config->OverrideQuestViewUI() : _defaultProtoform.get();
-  if (!protoform) return;
   QuestViewUI& view = Drav::ObjectPoolSystem::Instantiate(*protoform, _parentPoolDisabledObjects.get());
   view.Object().SetParent(_parentViewsUI.get(), false);
   view.SetupQuest(config);

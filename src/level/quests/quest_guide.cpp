@@ -88,8 +88,7 @@ std::optional<engine::Vec3> QuestGuide::Target() const {
 void QuestGuide::OnUpdate() {
   if ((m_NextLook -= engine::loop.Time.Delta) > 0) return;
   m_NextLook = 1;
-  auto* routes = Drav::EntryPoint::Get<Drav::Gameplay::Minimap::Navigation::MinimapNavigationControler>();
-  if (!routes) return;
+  const engine::Ref routes = Drav::EntryPoint::Get<Drav::Gameplay::Minimap::Navigation::MinimapNavigationControler>();
   const std::optional<engine::Vec3> target = Target();
   if (m_Shown != target) routes->ClearDestination(DESTINATION_UNIQUE_ID);
   m_Shown = target;

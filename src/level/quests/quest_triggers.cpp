@@ -40,7 +40,7 @@ bool QuestMessageTrigger::IsPlayer(const engine::Collider& collider) const {
   return _levelManager && _levelManager->IsPlayerVehicle(&collider);
 }
 void QuestMessageTrigger::SendMessage() {
-  if (!_inited || !_controller) return;
+  if (!_inited) return;
   for (const QuestMessage& message : _questMessages) _controller->SendMessage(message);
 }
 
@@ -51,7 +51,7 @@ engine::Task<void> QuestWorldAction::WaitForQuests() {
   OnSuccessInited();
 }
 void QuestWorldAction::TrySubscribeEvent() {
-  if (!_inited || !_controller || _eventsSubscribed || !Object().Active()) return;
+  if (!_inited || _eventsSubscribed || !Object().Active()) return;
   _eventsSubscribed = true;
   SubscribeEvents();
 }
@@ -80,7 +80,6 @@ void QuestWorldActionFlags::SubscribeEvents() {
   _subscriptions += _controller->OnUpdateUsedMessageTypes.Add(this, &QuestWorldActionFlags::Evaluate);
 }
 void QuestWorldActionFlags::Evaluate(const std::set<QuestMessageType>& usedFlags) {
-  if (!_inited) return;
   _reaction.Apply(std::ranges::all_of(_requiredFlags, [&](QuestMessageType type) { return usedFlags.contains(type); }));
 }
 
@@ -128,7 +127,7 @@ void QuestWorldActionResponseSet::SubscribeEvents() {
     _subscriptions += change->Add(this, &QuestWorldActionResponseSet::OnQuestChanged);
 }
 void QuestWorldActionResponseSet::Evaluate() {
-  if (!_inited || !_controller) return;
+  if (!_inited) return;
   for (QuestWorldActionResponse& response : _responses) response.Evaluate(*_controller);
 }
 

@@ -186,7 +186,7 @@ TEST_CASE("presents take turns") {
   REQUIRE(active().size() == 7);
   RewardWorldPlacementZone* taken = active().front();
   CHECK(taken->CurrentConfig()->GetFinalReward() > 0);
-  controller->OnRewardClaimed(taken);
+  controller->OnRewardClaimed(*taken);
   CHECK(!taken->IsActive());
   CHECK(controller->HasZoneCooldown(taken->ZoneID()));
   Drav::Play(0.2f);

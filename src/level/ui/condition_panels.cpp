@@ -91,7 +91,6 @@ static void ShowOffer(const OfferKind& kind, Owner& owner, OfferSchedule& offer,
 
 void Speedometr::Init(Vehicle* vehicle) { m_Vehicle = vehicle; }
 void Speedometr::Invoke() {
-  if (!m_Vehicle || !m_Vehicle->CarController) return;
   if (engine::loop.Time.Frame % uint64_t(std::max(1, m_UpdateRate)) == 0) {
     m_SpeedText->Show(fmt::format("{:03}", int(m_Vehicle->CarController->CurrentSpeed * 3.6f)));
     ShowEndurance();
@@ -129,7 +128,6 @@ void VehicleDashboardUI::SetHints(bool shown) {
     if (hint) hint->SetActive(shown);
 }
 void VehicleDashboardUI::Invoke() {
-  if (!m_Vehicle) return;
   if (m_Vehicle->NitroFuel) m_NitroBarSlider->Set(engine::Clamp01(m_Vehicle->NitroFuel->FuelPercent()));
   if (!m_Vehicle->EngineFuel) return;
   const float level = engine::Clamp01(m_Vehicle->EngineFuel->FuelPercent());
@@ -148,8 +146,8 @@ void VehicleDashboardUI::WarnOfLowFuel(float level) {
   constexpr float low = 0.25f;
   const engine::Color red{1, 0.35f, 0.3f, 1};
   m_FuelBarSlider->SetColor(level < low ? engine::ui::Tint(red) : engine::ui::theme.Color("main"));
-  auto* routes = EntryPoint::Get<Minimap::Navigation::MinimapNavigationControler>();
-  if (!routes || engine::loop.Time.Frame % 60 != 0) return;
+  if (engine::loop.Time.Frame % 60 != 0) return;
+  const engine::Ref routes = EntryPoint::Get<Minimap::Navigation::MinimapNavigationControler>();
   const bool leads = level < low && !m_Vehicle->EngineFuel->IsEmpty;
   const engine::SceneObject* station = leads ? VehicleManagment::FuelStations::FindStation(*m_Vehicle) : nullptr;
   const auto before = std::exchange(m_NextStation, station);
@@ -165,8 +163,7 @@ void VehicleDashboardUI::TryShowFuelEmptyPanelAsync() {
 void VehicleConditionPanel::OnStart() { WaitForVehicle().Detach(); }
 engine::Task<void> VehicleConditionPanel::WaitForVehicle() {
   m_LevelManager = EntryPoint::Get<LevelManager>();
-  if (!m_LevelManager) co_return;
-  co_await engine::Until([this] { return m_LevelManager && m_LevelManager->SelectedVehicle; }, LifeToken());
+  co_await engine::Until([this] { return bool(m_LevelManager->SelectedVehicle); }, LifeToken());
   InitVehicle(*m_LevelManager->SelectedVehicle);
   GameplayEvents::OnSetNewVehicle.Add(this, &VehicleConditionPanel::InitVehicle);
 }
@@ -176,11 +173,11 @@ void VehicleConditionPanel::InitVehicle(Vehicle&) {
   m_Speedometr->Init(m_Vehicle.get());
   m_VehicleDashboardUI->Init(m_Vehicle.get(), isMobile);
   if (isMobile || !m_Vehicle) return;
-  ButtonDriftMode->Object().SetActive(m_Vehicle->CarController && m_Vehicle->CarController->CanUsePhysicsDrift());
+  ButtonDriftMode->Object().SetActive(m_Vehicle->CarController->CanUsePhysicsDrift());
   UpdateButtonDriftMode();
 }
 void VehicleConditionPanel::UpdateButtonDriftMode() {
-  if (!m_Vehicle || !m_Vehicle->CarController) return;
+  if (!m_Vehicle) return;  // his car is still being made
   bool drifts = m_Vehicle->CarController->IsUsedPhysicsDrift();
   ImageButtonDriftMode->Show(drifts ? m_PhysicsDefaultSprite : m_PhysicsDriftSprite);
   ButtonDriftMode->SetFace(drifts ? "lit" : "floating");
@@ -197,8 +194,7 @@ void VehicleDestroyedPanel::OnCreate() {
 }
 engine::Task<void> VehicleDestroyedPanel::Start() {
   m_LevelManager = EntryPoint::Get<LevelManager>();
-  if (!m_LevelManager) co_return;
-  co_await engine::Until([this] { return m_LevelManager && m_LevelManager->SelectedVehicle; }, LifeToken());
+  co_await engine::Until([this] { return bool(m_LevelManager->SelectedVehicle); }, LifeToken());
   GameplayEvents::OnVehicleDestroyed.Add(this, &VehicleDestroyedPanel::VehicleDestroyed);
   GameplayEvents::OnVehicleFuelEmpty.Add(this, &VehicleDestroyedPanel::VehicleEngineFuelEmpty);
   GameplayEvents::OnVehicleRepair.Add(this, &VehicleDestroyedPanel::VehicleRepair);
@@ -206,7 +202,7 @@ engine::Task<void> VehicleDestroyedPanel::Start() {
   SetNewVehicle(*m_LevelManager->SelectedVehicle);
 }
 bool VehicleDestroyedPanel::Concerns(Vehicle& vehicle) const {
-  return !IsOpen() && m_LevelManager && m_LevelManager->SelectedVehicle == &vehicle;
+  return !IsOpen() && m_LevelManager->SelectedVehicle == &vehicle;
 }
 void VehicleDestroyedPanel::Show(Vehicle& vehicle, const std::string& description) {
   m_TextDescription->Show(description);

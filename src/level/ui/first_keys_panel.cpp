@@ -13,9 +13,9 @@ DESCRIBE(FirstKeysPanel) { FIELDS(m_Card, m_Lessons); }
 
 void FirstKeysPanel::OnUpdate() {
   constexpr float pale = 0.4f, lingers = 3;
-  auto* level = EntryPoint::Get<LevelManager>();
-  auto* hints = EntryPoint::Get<Kelto::KeyboardHintsSystem::KeyboardHintsController>();
-  if (!level || !level->SelectedVehicle || !hints) return;
+  const engine::Ref level = EntryPoint::Get<LevelManager>();
+  const engine::Ref hints = EntryPoint::Get<Kelto::KeyboardHintsSystem::KeyboardHintsController>();
+  if (!level->SelectedVehicle) return;  // it is still being made
   m_Card->SetActive(level->IsFirstLaunch && m_SecondsLeft > 0 && hints->CanShowKeyboardHints() &&
                     !engine::ui::events.Owner());
   if (!m_Card->ActiveSelf()) return;

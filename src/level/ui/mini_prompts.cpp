@@ -113,7 +113,6 @@ void MiniFuelRefillPanel::OpenAsUnsupported(const std::string& title, engine::Co
   OpenFor(colliderStation, {});
 }
 void MiniFuelRefillPanel::UpdateProgressBar(float) {
-  if (!Fuel) return;
   m_ProgressBar->Set(Fuel->FuelPercent());
   m_TextDescription->Show(Fuel->GetTextStationDescription());
 }

@@ -23,7 +23,6 @@ void SelectVehiclePanel::SetupVehicleManager(VehicleManagment::LevelVehicleManag
 }
 
 void SelectVehiclePanel::UpdateCarCounter() {
-  if (!m_LevelVehicleManager) return;
   const int count = m_LevelVehicleManager->QuantityVehicle();
   const engine::FormatValue position[] = {m_LevelVehicleManager->CurrentVehicleIndex() + 1, count};
   m_CarCounterText->Show(count > 1 ? m_FormatCarCounter.FormatWithArgs(position) : m_OnlyCar.ToString());

@@ -135,7 +135,6 @@ void UiManager::HoldDriverWhileOpen() {
 
 void UiManager::BindButtons() {
   auto bind = [this](const engine::Ref<engine::ui::Button>& button, ButtonKey key, bool available = true) {
-    if (!button) return;
     button->Object().SetActive(available);
     button->OnClick.Add(this, [this, key] { Click(key); });
   };

@@ -46,11 +46,8 @@ void VehicleLightPanel::OnStart() {
   WaitForVehicle().Detach();
 }
 engine::Task<void> VehicleLightPanel::WaitForVehicle() {
-  engine::Ref<LevelManager> level = EntryPoint::Get<LevelManager>();
-  if (!level) co_return;
-  co_await engine::Until(
-      [level] { return level && level->SelectedVehicle && level->SelectedVehicle->Tuning && level->PlayerController; },
-      LifeToken());
+  const engine::Ref level = EntryPoint::Get<LevelManager>();
+  co_await engine::Until([level] { return level->SelectedVehicle && level->PlayerController; }, LifeToken());
   Init(level->SelectedVehicle.get());
   auto* player = level->PlayerController.get();
   if (player && player->Camera && player->Camera->ActivePresetIndex >= 0)

@@ -28,7 +28,6 @@ Environment* BaseProp::Environment() {
 
 void BaseProp::OnStart() {
   m_Body = Get<engine::RigidBody>();
-  if (!m_Body) return;
   m_Body->OnCollisionEnter.Add(this, [this](const engine::Collision& hit) { CollisionEnter(hit); });
   m_Body->OnCollisionExit.Add(this, [this](engine::Collider& other) { CollisionExit(other); });
 }
@@ -94,14 +93,12 @@ void CompositePropPart::Init(CompositeProp& compositeProp) {
   _body = Get<engine::RigidBody>();
   _defaultLocalPosition = Object().LocalPosition();
   _defaultLocalRotation = Object().LocalRotation();
-  if (!_body) return;
   _body->SetKinematic(true);
   _body->OnCollisionEnter.Add(this, [this](const engine::Collision& hit) {
     if (_compositeProp) _compositeProp->EnterCollisionPropPart(*this, hit);
   });
 }
 void CompositePropPart::Fracture(const engine::Vec3& force) {
-  if (!_body) return;
   _body->SetKinematic(false);
   _body->AddForce(force * _multiplyFractureForce, _forceMode);
 }

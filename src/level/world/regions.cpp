@@ -42,8 +42,8 @@ void RegionManager::OnUpdate() {
 }
 
 void RegionManager::CheckVisit() {
-  auto* level = EntryPoint::Get<LevelManager>();
-  if (!m_Inited || !level || !level->SelectedVehicle) return;
+  const engine::Ref level = EntryPoint::Get<LevelManager>();
+  if (!m_Inited || !level->SelectedVehicle) return;
   Region* region = FindRegion(level->SelectedVehicle->Object().Position(), true);
   std::vector<std::string>& visited = m_Visited.visitedRegions;
   if (!region || std::find(visited.begin(), visited.end(), region->TermName) != visited.end()) return;

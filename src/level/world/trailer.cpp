@@ -27,9 +27,9 @@ void Trailer::OnUpdate() {
     m_Car = m_Trailer->ConnectedToCar;
     FollowLamps(m_Car ? m_Car->Get<VehicleLights>() : nullptr);
   }
-  auto* level = EntryPoint::Get<LevelManager>();
-  auto* prompts = EntryPoint::Get<Kelto::InteractionSystem::InteractionController>();
-  if (!prompts || !level || !level->SelectedVehicle) return;
+  const engine::Ref level = EntryPoint::Get<LevelManager>();
+  const engine::Ref prompts = EntryPoint::Get<Kelto::InteractionSystem::InteractionController>();
+  if (!level->SelectedVehicle) return;  // it is still being made
   Kiv::CarController& car = *level->SelectedVehicle->CarController;
   const Prompt* prompt = PromptFor(car);
   for (const auto& other : {m_Take, m_Leave})

@@ -78,8 +78,7 @@ engine::Routine OutOfWorldBoundsTrigger::BringBack() {
 }
 
 void Triggers::BaseComponentTriggerCore::OnStart() {
-  auto* collider = Get<engine::Collider>();
-  if (!collider) return;
+  const engine::Ref collider = Get<engine::Collider>();
   collider->OnTriggerEnter.Add(this, [this](engine::Collider& other) { TriggerEnter(other); });
   collider->OnTriggerExit.Add(this, [this](engine::Collider& other) { TriggerExit(other); });
 }
