@@ -249,9 +249,10 @@ void LevelManager::VehicleMoveTo(const engine::Vec3& position, const engine::Qua
   using Multiplayer::Client::Gameplay::Room::LocalPlayerPassiveMode;
   if (!SelectedVehicle) return;
   OnMoveTo(position);
-  if (auto* passive = LevelRoomManager ? LevelRoomManager->TryGetModule<LocalPlayerPassiveMode>() : nullptr)
-    passive->SetPassiveMode({.IsOn = true, .DisableAfterSeconds = 1});  // somebody may stand there, or on the way
   SelectedVehicle->ResetVehicleTo(position, rotation);
+  // Somebody may stand there. Whoever carries an event's cargo is solid again as soon as nobody is inside his car.
+  if (auto* passive = LevelRoomManager ? LevelRoomManager->TryGetModule<LocalPlayerPassiveMode>() : nullptr)
+    passive->SetPassiveMode({.IsOn = true, .DisableAfterSeconds = 1});
 }
 
 void LevelManager::Repair(bool smoothMeshRestore, bool moveCarWhileRestoring, bool restoreEngineFuel,
