@@ -440,7 +440,6 @@ TEST_CASE("rooms, members, messages and kicks") {
   world.AddOther();
   std::string other = world.OtherExtId();
   world.OtherEnters("global");
-  REQUIRE(world.StepUntil([&] { return chat.GetUser("global", other).IsOnline; }));
 
   CHECK(world.Failure(chat.SendMessage(ChatRoom::GlobalRoom(), "hello")) == "");
   CHECK(Text(chat.GetHistory(ChatRoom::GlobalRoom()).back()).IsOut);

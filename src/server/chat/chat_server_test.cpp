@@ -108,6 +108,7 @@ TEST_CASE("names, gangs and messages pass the word lists, and nobody takes anoth
   CHECK(chat.Ask(ben, CLAN_CREATE, Chat::GangOf("[APEX] Road")) == "CLAN_NAME_INVALID");  // as lists show the other
 
   for (Player* player : {&ann, &ben}) chat.Ask(*player, CONNECT_TO_ROOM, Chat::RoomOf("global"));
+  CHECK(ann.Last(CONNECT_TO_ROOM).IsNull());  // else who comes and goes all the time would keep everybody's line busy
   chat.MakeFriends(ann, ben);
   for (auto [type, to] : {std::pair(MSG, std::string("global")), {MSG_PRIVATE, ben.ExtId}}) {
     CHECK(chat.Ask(ann, type, Content({{"text", "Привет!"}}), to) == "");
@@ -661,8 +662,9 @@ TEST_CASE("however many gangs there are, a new one finds members, and a small on
   Chat chat;
   {
     Archive archive(chat.Store);
-    auto put = [&](const std::string& id, int experience) {
-      const UserRecord owner{.Id = engine::Fingerprint(id), .ExtId = id, .Name = id, .LastVisit = Today()};
+    auto put = [&](const std::string& id, int experience, int64_t firstVisit) {
+      const UserRecord owner{
+          .Id = engine::Fingerprint(id), .ExtId = id, .Name = id, .FirstVisit = firstVisit, .LastVisit = Today()};
       archive.Put("ChatUsers", owner.Id, engine::Save(owner, engine::PlainFormat));
       const GangRecord gang{.Clan = {.ID = id,
                                      .Name = id,
@@ -671,12 +673,14 @@ TEST_CASE("however many gangs there are, a new one finds members, and a small on
                                      .Experience = experience}};
       archive.Put("ChatClans", id, engine::Save(gang, engine::PlainFormat));
     };
-    for (int i = 0; i < 500; ++i) put(fmt::format("Gang {}", i), 1000);
-    put("Small", 0);
+    for (int i = 0; i < 500; ++i) put(fmt::format("Gang {}", i), 1000, Today());
+    put("Small", 0, Today());
+    put("Of regulars", 0, Today() - 1);
   }
   chat.Restart();
   Player &ann = chat.Connect(), &ben = chat.Connect(), &small = chat.Connect("Small");
   CHECK_FALSE(Chat::HasGang(ann, "Small"));
+  CHECK(Chat::HasGang(ann, "Of regulars"));
   chat.Ask(small, SEND_FRIENDS_REQUEST, {}, ann.ExtId);
   chat.Ask(ann, ACCEPT_FRIENDS_REQUEST, Content({{"requestId", "Small>" + ann.ExtId}}));
   CHECK(chat.StepUntil([&] { return Chat::HasGang(ann, "Small"); }));

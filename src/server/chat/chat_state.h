@@ -39,7 +39,8 @@ struct GangRecord {  // and of a gang
 };
 
 struct Gang : GangRecord {
-  std::string Text;  // the clan as lists hold it
+  std::string Text;     // the clan as lists hold it
+  size_t Regulars = 0;  // its members who have come on more than one day
   bool IsListed = false;
 };
 
@@ -66,6 +67,7 @@ struct User {
   std::vector<GivenAnswer> Answers;    // the newest last
   TesselChat::UserLocation Location = TesselChat::UserLocation::Offline();
   Allowance Writing = Limits::Writing, Hearing = Limits::Hearing, Reporting = Limits::Reporting;
+  bool CameAgain() const { return Kept.LastVisit > Kept.FirstVisit; }  // on another day
   // Then no line or request of that player reaches him, and that player isn't told.
   bool Ignores(const std::string& extId) const { return std::ranges::count(Kept.Ignored, extId) > 0; }
 };

@@ -30,9 +30,11 @@ Gang* ChatServer::OwnGang(const User& user) {
 }
 
 void ChatServer::Describe(Gang& gang) {
+  gang.Regulars = 0;
   for (ClanMember& member : gang.Clan.MembersExt) {
     const User* user = FindByExtId(member.ExtId);
     if (user) member.Name = user->Kept.Name;
+    gang.Regulars += user && user->CameAgain();
     member.Attributes = user ? user->Kept.Attributes : Attributes();
   }
   gang.Text = engine::Save(gang.Clan, TesselChat::WireFormat);
@@ -116,7 +118,7 @@ bool ChatServer::HasRoomInGangs() {
     for (const ClanMember& member : clan.MembersExt) {
       const User* user = FindByExtId(member.ExtId);
       if (!user) continue;
-      use.IsUsed |= !user->Sessions.empty() || user->Kept.LastVisit > user->Kept.FirstVisit;
+      use.IsUsed |= !user->Sessions.empty() || user->CameAgain();
       use.LastVisit = std::max(use.LastVisit, user->Sessions.empty() ? user->Kept.LastVisit : m_Today);
     }
     return use;
@@ -133,7 +135,8 @@ bool ChatServer::HasRoomInGangs() {
   return true;
 }
 
-// While all gangs fit, the list holds them all; later the largest, and the newest that still take members.
+// While all gangs fit, the list holds them all; later the newest that still take members, and those with the most
+// regulars: a crowd that somebody has invented in an hour hides nobody's gang.
 void ChatServer::ListGangs() {
   if (std::exchange(m_ListedNumber, m_GangsNumber) == m_GangsNumber) return;
   std::vector<Gang*> gangs;
@@ -152,8 +155,7 @@ void ChatServer::ListGangs() {
   };
   list(Limits::MaxNewGangs,
        [](const Gang* gang) { return gang->Clan.MembersExt.size() < Limits::MaxGangMembers ? gang->Founded : 0; });
-  list(Limits::MaxGangList,
-       [](const Gang* gang) { return std::pair(gang->Clan.MembersExt.size(), gang->Clan.Experience); });
+  list(Limits::MaxGangList, [](const Gang* gang) { return std::pair(gang->Regulars, gang->Clan.Experience); });
   m_GangFrame = Frame(TypeMessage::CLAN_LIST, m_GangList + "]");
 }
 

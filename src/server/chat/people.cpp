@@ -51,19 +51,21 @@ bool ChatServer::Keep(User& user) {
 }
 
 void ChatServer::NoteVisit(User& user) {
-  const int64_t before = std::exchange(user.Kept.LastVisit, m_Today);
-  if (before != user.Kept.LastVisit) Store(user);
+  if (user.Kept.LastVisit == m_Today) return;
+  const bool wasRegular = user.CameAgain();
+  user.Kept.LastVisit = m_Today;
+  if (user.InGang) user.InGang->Regulars += user.CameAgain() - wasRegular;
+  Store(user);
 }
 
 // He has come on more than one day, or is a friend or in the gang of somebody who has, at another address: nobody's
 // script speaks for itself.
 bool ChatServer::IsKnown(const User& user) const {
-  auto cameAgain = [](const User& who) { return who.Kept.LastVisit > who.Kept.FirstVisit; };
   auto speaksForHim = [&](const std::string& extId) {
     const User* who = FindByExtId(extId);
-    return who && cameAgain(*who) && !who->Address.empty() && who->Address != user.Address;
+    return who && who->CameAgain() && !who->Address.empty() && who->Address != user.Address;
   };
-  return cameAgain(user) || std::ranges::any_of(user.Kept.FriendIds, speaksForHim) ||
+  return user.CameAgain() || std::ranges::any_of(user.Kept.FriendIds, speaksForHim) ||
          (user.InGang && std::ranges::any_of(user.InGang->Clan.MembersExt, speaksForHim, &ClanMember::ExtId));
 }
 

@@ -32,7 +32,7 @@ void ChatServer::SendToRoom(const Room& room, const Message& message, const User
 }
 
 void ChatServer::Announce(const Room& room, const User& user, TypeMessage what) {
-  if (room.Members.size() <= Limits::MaxNamedMembers)
+  if (room.Id != GlobalRoomId && room.Members.size() <= Limits::MaxNamedMembers)
     SendToRoom(room, {.To = room.Id, .Content = MemberRecord(room, user), .Type = what}, &user);
 }
 

@@ -60,15 +60,20 @@ engine::Task<void> FriendsModule::SendFriendRequest(std::string userId) {
   OnSendFriendRequest();
 }
 
-engine::Task<void> FriendsModule::AcceptFriendRequest(std::string requestId) {
-  return ChatClient::Tell(TypeMessage::ACCEPT_FRIENDS_REQUEST, Content({{"requestId", requestId}}));
+// What the player has answered or withdrawn is gone at once; the server's next list corrects it.
+void FriendsModule::EndRequest(const std::string& requestId) {
+  std::erase_if(m_FriendRequests, [&](const FriendRequest& request) { return request.ID == requestId; });
+  OnFriendRequestsUpdate(m_FriendRequests);
 }
-// What the player has declined or withdrawn is gone at once; the server's next list corrects it.
+
+engine::Task<void> FriendsModule::AcceptFriendRequest(std::string requestId) {
+  co_await ChatClient::Tell(TypeMessage::ACCEPT_FRIENDS_REQUEST, Content({{"requestId", requestId}}));
+  EndRequest(requestId);
+}
 engine::Task<void> FriendsModule::DeclineFriendRequest(std::string requestId) {
   co_await ChatClient::SendRequest(TypeMessage::DECLINE_FRIENDS_REQUEST, Content({{"requestId", requestId}}), "",
                                    false);
-  std::erase_if(m_FriendRequests, [&](const FriendRequest& request) { return request.ID == requestId; });
-  OnFriendRequestsUpdate(m_FriendRequests);
+  EndRequest(requestId);
 }
 engine::Task<void> FriendsModule::RemoveFriendRequest(std::string requestId) {
   co_await ChatClient::SendRequest(TypeMessage::REMOVE_SEND_FRIENDS_REQUEST, Content({{"requestId", requestId}}), "",

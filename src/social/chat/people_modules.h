@@ -33,7 +33,7 @@ class FriendsModule final : public IChatModule, public IEventListener {
   void RequestJoinToUser(const User& user) { OnRequestJoinToUser(user); }
 
   engine::Task<void> SendFriendRequest(std::string userId);       // throws with the server's word for its refusal
-  engine::Task<void> AcceptFriendRequest(std::string requestId);  // shows in the lists when the server has sent them
+  engine::Task<void> AcceptFriendRequest(std::string requestId);  // the friend shows when the server has sent its list
   engine::Task<void> DeclineFriendRequest(std::string requestId);
   engine::Task<void> RemoveFriendRequest(std::string requestId);
   engine::Task<void> RemoveFriend(std::string userExtId);
@@ -44,6 +44,7 @@ class FriendsModule final : public IChatModule, public IEventListener {
 
  private:
   std::map<std::string, std::function<std::string()>> m_UserLocationsMap;
+  void EndRequest(const std::string& requestId);
   UserList m_Friends;
   RequestList m_FriendRequests, m_MyFriendRequests;
 };

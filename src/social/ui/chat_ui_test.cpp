@@ -36,7 +36,6 @@ struct ChatScreen : Drav::Chat::Testing::ChatWorld {
     Scene = engine::content.New("chat/garage");
     AddOther();
     OtherEnters("global");
-    REQUIRE(StepUntil([&] { return Module().GetUser("global", OtherExtId()).IsOnline; }));
   }
   template <class T> T& Find() { return *Scene->GetInChildren<T>(); }
   static Text* Shown(std::string_view words) {
