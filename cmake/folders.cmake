@@ -141,8 +141,11 @@ function(folder path)
         use_precompiled(${test} "${files}" ${LIGHT_FLOOR})
       endif()
       add_test(NAME ${directory} COMMAND ${test} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-      # Only a test that hangs takes so long. What finds wild memory makes the town's several times slower.
-      set_tests_properties(${directory} PROPERTIES TIMEOUT $<IF:$<BOOL:${SANITIZE}>,1500,300>)
+      set(patience 300)  # seconds; only a test that hangs takes so long
+      if(SANITIZE)
+        set(patience 1500)  # which makes the town's tests several times slower
+      endif()
+      set_tests_properties(${directory} PROPERTIES TIMEOUT ${patience})
     endif()
   endforeach()
 endfunction()
