@@ -2,6 +2,7 @@
 #include <doctest/doctest.h>
 
 #include "engine/core/log.h"
+#include "engine/net/seats.h"
 #include "net/rooms/play/playground.h"
 #include "net/rooms/server/testing.h"
 
@@ -202,6 +203,56 @@ TEST_CASE("strangers of one address who come and go all the time keep nobody els
   ben.Net.JoinRoomAsync("room").Detach();
   comeAndGo(10);
   CHECK(ben.InRoom());
+}
+
+TEST_CASE("who leaves and comes back costs the others no more than who stays") {
+  HostilePlay play;
+  play.Network.From = "10.0.0.1";
+  BareClient& maker = play.AddStranger();
+  engine::Random random(1);
+  auto noise = [&](size_t length) {
+    std::string text(length, ' ');
+    for (char& letter : text) letter = char(random.Range(' ', 127));
+    return text;
+  };
+  RoomOptions options = UsualRoom("room");
+  options.CustomProperties.SetProperty("long", noise(7000));
+  maker.Send(Batch({maker.JoinLobby(), maker.Create(options)}));
+  play.Network.From = "10.0.0.2";
+  BareClient& anna = play.AddMember();
+  double since = engine::loop.Time.Real;
+  auto checkHerLine = [&] {  // bears what one may send who stays
+    const double seconds = engine::loop.Time.Real - std::exchange(since, engine::loop.Time.Real);
+    CHECK(double(std::exchange(anna.ReceivedBytes, 0)) < double(Server::Limits::KB) * (512 + 64 * seconds));
+  };
+
+  for (int i = 0; i < 150; ++i) {
+    maker.Send(maker.Join());
+    play.Run(0.05);
+    maker.Send(maker.InRoom(OpCode::RoomLeave).Build());
+    play.Run(0.05);
+  }
+  checkHerLine();
+
+  auto visit = [&](int changes) {  // false: he was disconnected
+    BareClient& he = play.AddMember();
+    for (; changes > 0 && he.IsConnected(); --changes) {
+      PropertyContainer change({{"p3", Common::RoomUserId(he.ChatId)}, {"long", noise(9000)}});
+      he.Send(he.InRoom(OpCode::RoomEventUserPropertiesChanged, PayloadFlag::UserProperties, change));
+      play.Run(0.01);
+    }
+    const bool isWelcome = he.IsConnected();
+    he.Net.Disconnect();
+    return isWelcome;
+  };
+  play.Network.From = "10.0.0.3";
+  for (int login = 0; login < 10; ++login) visit(60);
+  checkHerLine();
+  for (int i = 0; i < 4; ++i)  // his sister, whose line breaks
+    play.AddInRoom("sister").Net.Disconect(DisconnectCause::UnknownClientError);
+
+  play.Network.From = engine::Seats::ProxyAddress;
+  for (int player = 0; player < 3; ++player) CHECK(visit(20));
 }
 
 TEST_CASE("rooms that nobody plays in are few, small and soon gone, and the list always shows those with players") {

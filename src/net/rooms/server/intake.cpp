@@ -14,8 +14,15 @@ static auto Next(auto& queues) {  // that has spent least
 }
 
 Intake::Intake(engine::NetworkServer& network) : m_Network(network) {
-  network.OnConnected.Add([this](ConnectionId client) { m_Accounts[client]; });
-  network.OnDisconnected.Add([this](ConnectionId client, const std::string&) { m_Accounts.erase(client); });
+  network.OnConnected.Add([this](ConnectionId client) {
+    Account& account = m_Accounts[client];
+    account.Address = m_Network.AddressOf(client);
+    if (auto kept = m_Kept.extract(account.Address)) account.Left = kept.mapped();
+  });
+  network.OnDisconnected.Add([this](ConnectionId client, const std::string&) {
+    const Account account = m_Accounts.extract(client).mapped();
+    if (!account.IsDismissed) Keep(account);
+  });
   for (int call = 0; call <= UINT8_MAX; ++call)  // calls that nobody serves cost their sender, too
     network.On(engine::CallId(call), [this, call](ConnectionId client, std::span<const uint8_t> content) {
       Take(client, engine::CallId(call), content);
@@ -26,11 +33,11 @@ void Intake::Serve(RoomCall call, Handler handler) { m_Handlers[engine::CallId(c
 
 void Intake::Receive() {
   constexpr uint64_t minute = 60 * uint64_t(engine::TicksPerSecond);
-  if (++m_Frame % minute == 0)
-    for (auto share = m_Naming.begin(); share != m_Naming.end();) {
-      const bool isFull = share->second.Left(engine::loop.Time.Real) >= share->second.Most();  // as good as a new one
-      share = isFull ? m_Naming.erase(share) : std::next(share);
-    }
+  if (++m_Frame % minute == 0) {
+    auto isFull = [](const Common::Allowance& one) { return one.FullAgain() <= engine::loop.Time.Real; };
+    std::erase_if(m_Naming, [&](auto& share) { return isFull(share.second); });  // as good as a new one
+    std::erase_if(m_Kept, [&](auto& kept) { return isFull(kept.second.Asking) && isFull(kept.second.Relaying); });
+  }
   m_SpentInFrame.clear();
   m_Network.Receive();
   TakeTurns();
@@ -48,7 +55,7 @@ void Intake::Take(ConnectionId client, engine::CallId call, std::span<const uint
   const size_t before = m_Spent;
   if (!Charge(client, content.size() + Limits::CallCost)) return;
   Account& account = *Find(client);
-  const std::string address = m_Network.AddressOf(client);
+  const std::string& address = account.Address;
   size_t& ofAddress = m_SpentInFrame[address];
   const bool isAddressModest = ofAddress < Limits::TurnsOfFrame || address == engine::Seats::ProxyAddress;
   const bool isHisTurn = account.Waiting.empty() && account.SpentInFrame <= Limits::ShareOfFrame && isAddressModest;
@@ -66,7 +73,7 @@ void Intake::Enqueue(Turns& turns, ConnectionId client) {
   const Account& account = m_Accounts.at(client);
   const size_t spent = turns.Queues.empty() ? 0 : Next(turns.Queues)->second.Spent;  // a new one has saved up nothing
   Queue& queue = turns.Queues.try_emplace(account.Waiting.front().Need, Queue{spent, {}}).first->second;
-  queue.Clients.emplace(account.Asking.FullAgain(), client);
+  queue.Clients.emplace(account.Left.Asking.FullAgain(), client);
 }
 
 void Intake::TakeTurns() {
@@ -143,14 +150,14 @@ bool Intake::Charge(ConnectionId client, size_t cost) {
   if (!account) return false;
   account->SpentInFrame += cost;
   m_Spent += cost;
-  if (!account->Asking.Take(double(cost), engine::loop.Time.Real)) Dismiss(client, *account, "asks too much");
+  if (!account->Left.Asking.Take(double(cost), engine::loop.Time.Real)) Dismiss(client, *account, "asks too much");
   return !account->IsDismissed;
 }
 
 bool Intake::ChargeRelay(ConnectionId client, size_t cost) {
   Account* account = Find(client);
   if (!account) return false;
-  if (!account->Relaying.Take(double(cost), engine::loop.Time.Real)) Dismiss(client, *account, "sends too much");
+  if (!account->Left.Relaying.Take(double(cost), engine::loop.Time.Real)) Dismiss(client, *account, "sends too much");
   return !account->IsDismissed;
 }
 
@@ -163,7 +170,13 @@ void Intake::Dismiss(ConnectionId client, Account& account, const char* why) {
   NetworkLogger::LogWarning("[ServerManager] Client {} {} and is disconnected", client, why);
   account.IsDismissed = true;
   account.Waiting.clear();
+  Keep(account);  // he may be back before this connection has ended
   m_Network.Disconnect(client);
+}
+
+// A new connection is no new allowance. Only a proxy's players have nothing to do with each other.
+void Intake::Keep(const Account& account) {
+  if (account.Address != engine::Seats::ProxyAddress) m_Kept.emplace(account.Address, account.Left);
 }
 
 }  // namespace Drav::Multiplayer::Server

@@ -35,8 +35,12 @@ class Intake {
     Nox::Serialization::Bytes Content;
     size_t Need;  // of memory, as far as it is known
   };
-  struct Account {
+  struct Means {
     Common::Allowance Asking = Limits::Asking, Relaying = Limits::Relaying;
+  };
+  struct Account {
+    std::string Address;
+    Means Left;
     uint64_t Frame = 0;
     size_t SpentInFrame = 0, WaitingBytes = 0;
     std::list<WaitingCall> Waiting;
@@ -58,10 +62,12 @@ class Intake {
   // False: it unpacks to more than that, and wasn't run.
   bool Run(ConnectionId client, engine::CallId call, std::span<const uint8_t> content, size_t most);
   void Dismiss(ConnectionId client, Account& account, const char* why);
+  void Keep(const Account& account);
 
   engine::NetworkServer& m_Network;
   std::unordered_map<engine::CallId, Handler> m_Handlers;
   std::unordered_map<ConnectionId, Account> m_Accounts;
+  std::unordered_multimap<std::string, Means> m_Kept;           // by address, for who comes from there next
   std::unordered_map<std::string, Turns> m_Turns;               // by address
   size_t m_LastTurn = 0;                                        // what the address had spent that took it
   std::unordered_map<std::string, Common::Allowance> m_Naming;  // by address

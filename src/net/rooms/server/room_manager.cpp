@@ -126,6 +126,8 @@ void RoomMamager::CmdServerRoomJoin(ConnectionId connection, const std::string& 
     cost = CostOfProperties(*player, merged);
   }
   if (!cost) return SendPlayerJoinRoomResult(*player, *room, ResponseCode::DataNotValid);
+  // When its maker comes or goes, the room gets another host, and everybody all of its properties.
+  if (player->UserId == room->OwnerUserId) *cost += BinarySerializer::CostOf(room->CustomProperties, {}).value_or(0);
   if (!MayRelay(*player, Limits::RelayCost + 2 * *cost)) return;  // the others hear of his leaving, too
   player->CustomProperties.Merge(merged, true, true);
   room->AddPlayerToJoinQueue(*player);
