@@ -149,13 +149,28 @@ TEST_CASE("a report keeps what was said, and whom the operator bans for it is ou
   for (const Player* player : {&ann, &ben}) CHECK(reports.find(player->Login) == std::string::npos);
 
   // Who takes somebody else's id in a room of the game doesn't get him banned.
-  const std::vector<Drav::RoomNews> room{{.Id = "r1", .Size = 2, .Players = {engine::Fingerprint(ben.Login)}}};
-  REQUIRE(chat.Http(s_RoomsRoute, engine::Save(room, engine::PlainFormat)).Status == 200);
-  chat.Step();
-  const auto size = std::filesystem::file_size(folder.Path + "/reports.txt");
-  chat.Say(ben, REPORT_USER, Content({{"userExtId", ann.ExtId}, {"desc", "rams me"}, {"roomId", "r1"}}));
-  chat.Step();
-  CHECK(std::filesystem::file_size(folder.Path + "/reports.txt") == size);
+  const std::string annId = engine::Fingerprint(ann.Login), benId = engine::Fingerprint(ben.Login);
+  auto tell = [&](const std::vector<Drav::RoomNews>& rooms) {
+    REQUIRE(chat.Http(s_RoomsRoute, engine::Save(rooms, engine::PlainFormat)).Status == 200);
+    chat.Step();
+  };
+  auto reportAnn = [&] {
+    return chat.Ask(ben, REPORT_USER, Content({{"userExtId", ann.ExtId}, {"desc", "rams me"}, {"roomId", "r1"}}));
+  };
+  const Drav::RoomNews room{.Id = "r1", .Size = 2, .Players = {benId}};
+  tell({room});
+  CHECK(reportAnn() == "USER_NOT_FOUND");
+
+  // But who was there doesn't get away by going in and out of rooms of his own.
+  tell({{.Id = "r1", .Size = 2, .Players = {benId, annId}}});
+  tell({room});
+  for (const char* own : {"always the same", "number {}"})
+    for (size_t i = 0; i <= Limits::MaxLeftRooms; ++i) {
+      const std::string id = fmt::format(fmt::runtime(own), i);
+      tell({room, {.Id = id, .Size = 2, .Players = {annId}}});
+      tell({room, {.Id = id, .Size = 2}});
+    }
+  CHECK(reportAnn() == "");
 
   std::ofstream(folder.Path + "/banned.txt") << engine::Fingerprint(ann.Login) << " threatens people\n10.9.9.9\n";
   chat.Step(5);

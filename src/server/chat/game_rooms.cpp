@@ -80,7 +80,8 @@ void ChatServer::Follow(const Drav::RoomNews& news) {
   for (const std::string& id : before.Players) {
     const auto player = m_Users.find(id);
     if (player == m_Users.end() || room.Plays(player->second)) continue;
-    std::vector<std::string>& left = player->second.LeftRooms;
+    std::vector<std::string>& left = player->second.LeftRooms;  // without those that are gone, where anybody may be met
+    std::erase_if(left, [&](const std::string& earlier) { return earlier == room.Id || !FindRoom(earlier); });
     left.push_back(room.Id);
     if (left.size() > Limits::MaxLeftRooms) left.erase(left.begin());
   }
