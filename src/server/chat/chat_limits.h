@@ -16,9 +16,8 @@ using Drav::Multiplayer::Common::Allowance;
 
 constexpr size_t KB = 1024;
 
-// Of a connection. Who asks more is disconnected; lists that he can't afford come later.
-constexpr Allowance Asking{1024 * KB, 64 * KB}, BeingTold{256 * KB, 128 * KB};
-constexpr Allowance BeingToldOfFriends{128 * KB, 8 * KB};  // as others can change these lists all the time
+// Of a player: who asks more is disconnected. There is room for what two devices have gathered without a connection.
+constexpr Allowance Asking{2048 * KB, 64 * KB};
 constexpr size_t MaxFrame = 8 * KB, MaxValues = 256, MaxBody = 4 * KB;
 constexpr size_t FrameCost = 300, StoreCost = 2 * KB, ReceiverCost = 8;
 
@@ -37,11 +36,13 @@ struct ShareOfAddress {
   Allowance Writing{40, 5}, Reporting{20, 1.0 / 60}, Founding{40, 1.0 / 600};
   Allowance Ranking{1000, 1.0 / 60};  // the first score of a player in a tournament
   Allowance Changing{200, 2};         // attributes, of which all his friends and mates are told
+  Allowance Entering{1000, 4};        // rooms, of which all in them are told
   Allowance Coming{1000, 0.2};        // for the first time, to stay
   Allowance Greeting{20, 0.25};       // lines to everybody on the first day, as nobody can ignore who always comes anew
   bool IsFull(double now) {           // and so as good as a new one
-    return std::ranges::all_of(std::array{&Writing, &Reporting, &Founding, &Ranking, &Changing, &Coming, &Greeting},
-                               [now](Allowance* store) { return store->Left(now) >= store->Most(); });
+    return std::ranges::all_of(
+        std::array{&Writing, &Reporting, &Founding, &Ranking, &Changing, &Entering, &Coming, &Greeting},
+        [now](Allowance* store) { return store->Left(now) >= store->Most(); });
   }
 };
 
@@ -67,6 +68,11 @@ constexpr size_t MaxRequestsOfGang = 100, MaxGangRequestsOfUser = 20;
 constexpr size_t MaxKeptGifts = 100;  // of a gang; these count no second time, however late they are asked for again
 // The list of gangs for everybody, with the share of new ones in it; and beside it a player's own and his friends'.
 constexpr size_t MaxGangList = 256 * KB, MaxNewGangs = 32 * KB, MaxOwnGangs = 128 * KB;
+
+// Of a connection: lists that it can't afford come later. Others can change the latter two all the time. Who has just
+// come, and has been sent the longest list of gangs, still sees at once what he changes in his own.
+constexpr Allowance BeingTold{256 * KB, 128 * KB}, BeingToldOfPeople{128 * KB, 8 * KB},
+    BeingToldOfGangs{2 * MaxGangList, 16 * KB};
 constexpr size_t MaxScoresOfUser = 64, MaxScores = 1000000, MaxTop = 200;
 
 // Without control characters, which take six times their length in JSON.

@@ -341,7 +341,7 @@ bool ChatServer::AnswerAgain(const Session& session, const Message& request) {
 
 void ChatServer::Charge(Session& session, size_t cost) {
   session.SpentInStep += cost;
-  if (!session.Asking.Take(double(cost), m_Now)) Dismiss(session, "asks too much");
+  if (!session.Who->Asking.Take(double(cost), m_Now)) Dismiss(session, "asks too much");
 }
 
 void ChatServer::Dismiss(Session& session, const char* why, uint16_t code) {
@@ -371,15 +371,20 @@ void ChatServer::SendDueLists() {
     Session* session = FindSession(m_Due.front());
     if (!session) continue;
     uint8_t lists = session->BeingTold.Left(m_Now) > 0 ? session->DueLists : 0;
-    if (session->BeingToldOfFriends.Left(m_Now) <= 0) lists &= uint8_t(~(Friends | FriendRequests));
+    if (session->BeingToldOfPeople.Left(m_Now) <= 0) lists &= uint8_t(~(Friends | FriendRequests | GangRequests));
+    if (session->BeingToldOfGangs.Left(m_Now) <= 0) lists &= uint8_t(~Gangs);
     session->DueLists ^= lists;
     if (session->DueLists) m_Due.push_back(session->Id);
     const size_t workBefore = m_Work;
     SendPeople(*session, lists);
-    session->BeingToldOfFriends.Owe(double(m_Work - workBefore), m_Now);
+    const size_t workBeforeGangs = m_Work;
     if (lists & Gangs) SendGangs(*session);
+    const size_t workOfGangs = m_Work - workBeforeGangs;
     if (lists & GangRequests) SendGangRequests(*session);
-    session->BeingTold.Owe(double(m_Work - workBefore), m_Now);
+    const size_t work = m_Work - workBefore;
+    session->BeingTold.Owe(double(work), m_Now);
+    session->BeingToldOfPeople.Owe(double(work - workOfGangs), m_Now);
+    session->BeingToldOfGangs.Owe(double(workOfGangs), m_Now);
   }
 }
 

@@ -340,6 +340,90 @@ TEST_CASE("whoever keeps changing what a popular player reads of friends and req
   CHECK(ann.Last(GET_FRIENDS_REQUEST).Size() == Limits::MaxFriendRequests);
 }
 
+TEST_CASE("who keeps changing a gang, or his request to it, costs its members little of their lines") {
+  Chat chat;
+  {
+    Archive archive(chat.Store);
+    auto put = [&](const std::string& login) {
+      const UserRecord user{.Id = engine::Fingerprint(login), .ExtId = login, .Name = login, .LastVisit = Today()};
+      archive.Put("ChatUsers", user.Id, engine::Save(user, engine::PlainFormat));
+    };
+    for (const char* login : {"owner", "member"}) put(login);
+    for (int i = 0; i < 300; ++i) {
+      GangRecord gang{.Clan = {.ID = fmt::format("gang {}", i), .Name = fmt::format("Gang {}", i)}};
+      gang.Clan.Description = std::string(900, 'x');
+      gang.Clan.MembersExt = {{fmt::format("founder {}", i), "", "owner"}};
+      if (i == 0) gang.Clan.MembersExt = {{"owner", "owner", "owner"}, {"member", "member", "member"}};
+      for (size_t k = 1; i == 0 && k < Limits::MaxRequestsOfGang; ++k) {
+        put(fmt::format("guest {}", k));
+        gang.Requests.push_back({fmt::format("request {}", k), "gang 0", fmt::format("guest {}", k), ""});
+      }
+      archive.Put("ChatClans", gang.Clan.ID, engine::Save(gang, engine::PlainFormat));
+    }
+  }
+  chat.Restart();
+  Player &owner = chat.Connect("owner"), &member = chat.Connect("member");
+  std::vector<Player*> strangers;
+  for (int i = 0; i < 10; ++i) strangers.push_back(&chat.Connect());
+  auto experience = [&](const Player& who) {
+    const JsonValue gangs = who.Last(CLAN_LIST);
+    auto isHis = [](const JsonValue& gang) { return gang["id"].AsString() == "gang 0"; };
+    return (*std::ranges::find_if(gangs.Items(), isHis))["experience"].AsInteger();
+  };
+  chat.Step(3);
+  CHECK(chat.Ask(owner, CLAN_ADD_XP, Content({{"xp", 1}})) == "");
+  chat.Step(1);
+  CHECK(experience(owner) == 1);  // his own deed shows at once, also when he has just come
+
+  chat.Step(60);
+  owner.Frames.clear();
+  const JsonValue gang = Content({{"clanId", "gang 0"}});
+  constexpr int seconds = 120;
+  for (int i = 0; i < seconds * 5; ++i) {
+    chat.Say(member, CLAN_ADD_XP, Content({{"xp", 1}}));
+    const Player& stranger = *strangers[size_t(i) % strangers.size()];
+    chat.Say(stranger, CLAN_JOIN_REQUEST, gang);
+    chat.Step(0.1);
+    chat.Say(stranger, CLAN_REMOVE_JOIN_REQUEST, gang);
+    chat.Step(0.1);
+  }
+  CHECK(owner.Bytes() < seconds * 40 * 1024);
+  chat.Step(60);
+  CHECK(experience(owner) == 1 + seconds * 5);
+  CHECK(owner.Last(CLAN_ADMIN_REQUEST_LIST).Size() == Limits::MaxRequestsOfGang - 1);
+}
+
+TEST_CASE("who comes and goes in a room all the time costs the others little, however often he connects anew") {
+  for (const bool isAlwaysAnother : {false, true}) {
+    CAPTURE(isAlwaysAnother);
+    Chat chat;
+    Player &ann = chat.Connect(), &idle = chat.Connect("", "10.9.9.9");
+    auto admit = [&](const Player& other) {
+      const Drav::RoomNews room{
+          .Id = "r1", .Size = 2, .Players = {engine::Fingerprint(ann.Login), engine::Fingerprint(other.Login)}};
+      REQUIRE(chat.Http(s_RoomsRoute, engine::Save(std::vector{room}, engine::PlainFormat)).Status == 200);
+      chat.Step();
+    };
+    admit(idle);
+    REQUIRE(chat.Ask(ann, CONNECT_TO_ROOM, Chat::RoomOf("r1")) == "");
+    constexpr int seconds = 20;
+    for (int login = 0; login < seconds * 5; ++login) {
+      Player& eve = chat.Connect(isAlwaysAnother ? "" : idle.Login, "10.9.9.9");
+      if (isAlwaysAnother) admit(eve);
+      for (int step = 0; step < 10; ++step) {
+        for (int i = 0; i < 30 && !eve.CloseCode; ++i) {
+          chat.Say(eve, CONNECT_TO_ROOM, Chat::RoomOf("r1"));
+          chat.Say(eve, DISCONNECT_FROM_ROOM, Chat::RoomOf("r1"));
+        }
+        chat.Step();
+      }
+      chat.HangUp(eve);
+      eve.Frames.clear();
+    }
+    CHECK(ann.Bytes() < 1024 * 1024);
+  }
+}
+
 TEST_CASE("private lines reach friends only") {
   Chat chat;
   Player &ann = chat.Connect(), &ben = chat.Connect();
@@ -633,16 +717,26 @@ TEST_CASE("what changes nothing is neither stored nor told, and a flood ends its
   while (changes < 1000 && chat.SetOwn(eve, "hasPremium", std::to_string(changes)) == 200) ++changes;
   CHECK(changes < 1000);
 
-  for (int i = 0; i < 100 && !eve.CloseCode; ++i) {
-    for (int k = 0; k < 20; ++k) chat.Say(eve, CHECK_OBSCENT, std::string(400, 'x'));
-    chat.Step();
-  }
-  CHECK(eve.CloseCode == 1013);
+  auto stepsOfFlood = [&](Player& flood) {
+    int steps = 0;
+    for (; steps < 100 && !flood.CloseCode; ++steps) {
+      for (int k = 0; k < 5; ++k) chat.Say(flood, CHECK_OBSCENT, std::string(400, 'x'));
+      chat.Step();
+    }
+    CHECK(flood.CloseCode == 1013);
+    return steps;
+  };
+  const int stepsOfFirst = stepsOfFlood(eve);
+  Player& again = chat.Connect(eve.Login);
+  CHECK(chat.Ask(again, CONNECT_TO_ROOM, Chat::RoomOf(GlobalRoomId)) == "");
+  CHECK(stepsOfFlood(again) < stepsOfFirst / 4);  // he hasn't all of it again
+
+  Player& tablet = chat.Connect(ann.Login);
   for (int i = 0; i < 1000; ++i) {  // all the reports that a game has gathered without a connection
-    chat.Say(ann, EVENT, Content({{"eventName", std::string(100, 'e')}}));
+    for (Player* device : {&ann, &tablet}) chat.Say(*device, EVENT, Content({{"eventName", std::string(100, 'e')}}));
     if (i % engine::ListenOptions().CallsPerFlush == 0) chat.Step();
   }
-  CHECK(chat.Ask(ann, PING_PONG) == "");
+  for (Player* device : {&ann, &tablet}) CHECK(chat.Ask(*device, PING_PONG) == "");
 }
 
 TEST_CASE("however much there is, a login's lists fit into the line, with the player's own gang among them") {

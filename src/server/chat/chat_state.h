@@ -66,6 +66,7 @@ struct User {
   std::string Address;                 // from which he came last
   std::vector<GivenAnswer> Answers;    // the newest last
   TesselChat::UserLocation Location = TesselChat::UserLocation::Offline();
+  Allowance Asking = Limits::Asking;  // of all his connections, also the next ones
   Allowance Writing = Limits::Writing, Hearing = Limits::Hearing, Reporting = Limits::Reporting;
   bool CameAgain() const { return Kept.LastVisit > Kept.FirstVisit; }  // on another day
   // Then no line or request of that player reaches him, and that player isn't told.
@@ -85,7 +86,8 @@ enum List : uint8_t {
 struct Session {  // one connection
   engine::ConnectionId Id = 0;
   User* Who = nullptr;
-  Allowance Asking = Limits::Asking, BeingTold = Limits::BeingTold, BeingToldOfFriends = Limits::BeingToldOfFriends;
+  Allowance BeingTold = Limits::BeingTold, BeingToldOfPeople = Limits::BeingToldOfPeople,
+            BeingToldOfGangs = Limits::BeingToldOfGangs;
   uint64_t Step = 0;
   size_t SpentInStep = 0, WaitingBytes = 0;
   std::list<std::string> Waiting;  // frames

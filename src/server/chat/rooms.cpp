@@ -41,6 +41,7 @@ ChatServer::Reply ChatServer::EnterRoom(User& user, const Message& request) {
   if (id.empty() || !Limits::IsPlain(id, Limits::LongestId)) return Refusal("OTHER");
   const Gang* gang = FindGang(id);
   if (gang && gang != user.InGang) return Refusal("CLAN_USER_NOT_MEMBER");
+  if (id != GlobalRoomId && !MayTake(user, ShareOf(user).Entering)) return Refusal("FLOOD");
   if (!gang && id != GlobalRoomId) return EnterGameRoom(user, request);
   Room& room = m_Rooms[id];
   room.Id = id;
