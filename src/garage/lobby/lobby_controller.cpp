@@ -162,6 +162,7 @@ Task<ServerResponse> LobbyController::JoinRoomAsync(RoomInfo room) {
 Task<ServerResponse> LobbyController::Enter(std::string roomId, std::optional<Multiplayer::RoomOptions> toCreate) {
   if (IsEntering()) co_return ResponseCode::PlayerAlreadyInQueueJoinRoom;
   const engine::CancelToken token = m_Entering.Restart();
+  DataTransfer::ReturnsByDoor();  // not into another room
   const bool isThere = !toCreate || co_await Net().CreateRoomAsync(*toCreate).With(token);
   ServerResponse answer = ResponseCode::RoomCreateTimeout;
   if (isThere) answer = co_await Net().JoinRoomAsync(roomId).With(token);

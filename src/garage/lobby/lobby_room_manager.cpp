@@ -122,11 +122,14 @@ Task<void> LobbyRoomManager::PlayQuickly(bool isShowAd, engine::CancelToken toke
 
   std::vector<RoomInfo> rooms = m_CachedRoomList;
   std::erase_if(rooms, [](const RoomInfo& room) { return room.PlayerCount >= room.MaxPlayers; });
+  std::string removed;
   for (const RoomInfo& room : rooms) {  // one may just have filled up, or its host has removed the player
     const auto answer = co_await m_LobbyController->JoinRoomAsync(room);
+    if (answer.Code == ResponseCode::PlayerIsBarred) removed = Chat::TextOfRefusal(answer);
     if (answer.IsOk) StatwellSender::SendEvent("room_other_join");
     if (answer.IsOk || !net.IsConnected()) co_return;
   }
+  if (!removed.empty()) Toast::Show(removed, 10);  // or he'd wonder why he drives alone
   StatwellSender::SendEvent("room_create");
   co_await m_LobbyController->CreateAndJoinNewRoomAsync(MultiplayerUtility::GetRandomRoomName(),
                                                         Multiplayer::Keys::ROOM_MAX_PLAYERS, FirstLevelId());

@@ -380,12 +380,15 @@ TEST_CASE("lobby") {
       REQUIRE(lobby.Until([&] { return lobby.Net.Client->InRoom(); }));
       CHECK(lobby.Net.Client->CurrentRoom->Id == "Drift school");
     }
-    SUBCASE("opens a room when none takes him") {
+    SUBCASE("opens a room when none takes him, and says why") {
       lobby.Open("Night shift", 3);
       lobby.Enter();
       lobby.Town.ServerRoom("Night shift")->Bar(lobby.Net.Client->LocalPlayer->UserId, 300);
+      DataTransfer::LeaveByDoor();
       lobby.Rooms().QuickPlay(true);
       REQUIRE(lobby.Until([&] { return lobby.Net.Client->InRoom(); }));
+      CHECK(lobby.Told() == "You can come back in 5 min");
+      CHECK_FALSE(DataTransfer::ReturnsByDoor());  // of a room that he doesn't come back to
       const auto& room = *lobby.Net.Client->CurrentRoom;
       CHECK(room.MaxPlayers == 10);
       CHECK(room.Id.size() == 32);

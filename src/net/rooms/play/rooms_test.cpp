@@ -407,6 +407,7 @@ TEST_CASE("who has the room of another removes a pest, but not one player after 
   removes(heir, maker);
   CHECK(removes(heir, guest));
   REQUIRE(play.Enter(maker, "room"));
+  CHECK(play.Enter(guest, "room"));  // whom only the heir kept out
   CHECK(removes(maker, heir));
 }
 

@@ -201,7 +201,10 @@ void RoomServerView::AddPlayer(PlayerServerView& player) {
   DropTakenExternalId(player);
   for (auto key : Keys::TRANSFER_DATA_CAR) player.CustomProperties.RemoveProperty(key);  // it stood in another room
   const bool isMaker = player.UserId == OwnerUserId;
-  if (isMaker) m_MakersAddress = m_Server.Network.AddressOf(player.ClientId);
+  if (isMaker) {
+    m_MakersAddress = m_Server.Network.AddressOf(player.ClientId);
+    std::erase_if(m_Bans, [](const Ban& ban) { return !ban.IsByMaker; });  // he decides himself who may come
+  }
   Players.push_back(&player);
   player.Room = this;
   if (isMaker || Players.size() == 1) SetHost(player.UserId, &player);
