@@ -162,6 +162,24 @@ struct Survey : Drav::Town {
     return false;
   }
 
+  // Near the starts, where newcomers drive: a car that fits between two houses must be able to turn there, or it is
+  // wedged between their walls. The old town is narrow everywhere.
+  void CheckGaps() {
+    const auto starts = Land.Places("spawn");
+    for (const engine::recipes::House& house : Land.Layout().Houses) {
+      if (house.Style == "old" || std::ranges::none_of(starts, [&](const engine::recipes::Place& start) {
+            return Distance(start.At, house.At) < 150;
+          }))
+        continue;
+      for (float side : {-1.f, 1.f}) {
+        const Vec3 along = Quat::Euler(0, house.Yaw, 0) * Vec3{side, 0, 0};
+        const Vec3 flank = OnGround(Vec3{house.At.x, 0, house.At.y} + along * (house.Width / 2 + 0.1f));
+        if (!LeadsThroughHouse(flank, flank + along * 2.4f) && LeadsThroughHouse(flank, flank + along * 6.9f))
+          Report("the gap beside a house", flank, "lets a car in, but not turn");
+      }
+    }
+  }
+
   // Only what the player hits first counts for him, so traffic has to leave it standing.
   void CheckJobProps() {
     using Drav::Gameplay::Environment::DynamicProp;
@@ -204,6 +222,7 @@ TEST_CASE("all that a player is sent to stands on open ground, and streets and r
     survey.CheckStarts();
     survey.CheckStreets();
     survey.CheckRoutes();
+    survey.CheckGaps();
     survey.CheckAll<Kelto::QuestSystem::MapQuestEntryPoint>("the ring of a job");
     survey.CheckAll<Kelto::QuestSystem::MapQuestTriggerPoint>("the goal of a job");
     survey.CheckAll<Kelto::RewardWorldPlacement::RewardWorldPlacementZone>("a present");
