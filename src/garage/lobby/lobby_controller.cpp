@@ -56,6 +56,7 @@ DESCRIBE(LobbyController) { FIELDS(IsInGameplay); }
 void LobbyController::Initialize() {
   Net().ClientEvents.OnJoinRoom.Add(this, [this](RoomClientView& room) {
     Net().Client->IsQueueRunning = false;  // commands wait while the level loads
+    DataTransfer::ReturnsByDoor();         // that was in another one
     FollowInChat(room);
     StartLoadingLevel(room);
   });
@@ -162,7 +163,6 @@ Task<ServerResponse> LobbyController::JoinRoomAsync(RoomInfo room) {
 Task<ServerResponse> LobbyController::Enter(std::string roomId, std::optional<Multiplayer::RoomOptions> toCreate) {
   if (IsEntering()) co_return ResponseCode::PlayerAlreadyInQueueJoinRoom;
   const engine::CancelToken token = m_Entering.Restart();
-  DataTransfer::ReturnsByDoor();  // not into another room
   const bool isThere = !toCreate || co_await Net().CreateRoomAsync(*toCreate).With(token);
   ServerResponse answer = ResponseCode::RoomCreateTimeout;
   if (isThere) answer = co_await Net().JoinRoomAsync(roomId).With(token);

@@ -125,7 +125,8 @@ Task<void> LobbyRoomManager::PlayQuickly(bool isShowAd, engine::CancelToken toke
   std::string removed;
   for (const RoomInfo& room : rooms) {  // one may just have filled up, or its host has removed the player
     const auto answer = co_await m_LobbyController->JoinRoomAsync(room);
-    if (answer.Code == ResponseCode::PlayerIsBarred) removed = Chat::TextOfRefusal(answer);
+    if (answer.Code == ResponseCode::PlayerIsBarred)
+      removed = engine::ui::Escaped(room.Name) + ": " + Chat::TextOfRefusal(answer);
     if (answer.IsOk) StatwellSender::SendEvent("room_other_join");
     if (answer.IsOk || !net.IsConnected()) co_return;
   }

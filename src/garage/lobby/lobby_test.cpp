@@ -387,7 +387,7 @@ TEST_CASE("lobby") {
       DataTransfer::LeaveByDoor();
       lobby.Rooms().QuickPlay(true);
       REQUIRE(lobby.Until([&] { return lobby.Net.Client->InRoom(); }));
-      CHECK(lobby.Told() == "You can come back in 5 min");
+      CHECK(lobby.Told() == "Night shift: You can come back in 5 min");
       CHECK_FALSE(DataTransfer::ReturnsByDoor());  // of a room that he doesn't come back to
       const auto& room = *lobby.Net.Client->CurrentRoom;
       CHECK(room.MaxPlayers == 10);
