@@ -116,7 +116,8 @@ Task<void> LobbyRoomManager::PlayQuickly(bool isShowAd, engine::CancelToken toke
   if (!joined) co_return;
   Multiplayer::Networker& net = m_LobbyController->Net();
   auto isListed = [self = engine::Ref(this)] { return !self || self->m_awaitUpdateRooms; };
-  bool listed = co_await net.Answered(isListed, Multiplayer::Keys::SERVER_TIMEOUT_JOIN_OR_CREATE_LOBBY).With(token);
+  constexpr double longest = Multiplayer::Keys::SERVER_TIMEOUT_JOIN_OR_CREATE_LOBBY;
+  bool listed = co_await net.Answered(isListed, longest, engine::Clock::Game).With(token);
   if (!listed && net.IsConnected()) net.Disconect(DisconnectCause::ServerTimeout);
   if (!listed) co_return;
 

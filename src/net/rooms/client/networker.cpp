@@ -129,11 +129,12 @@ void Networker::Disconect(DisconnectCause cause) {
 
 Task<bool> Networker::Answered(std::function<bool()> test, double seconds, Clock clock) {
   const int connection = m_Connection;
-  double due = engine::loop.Time.Now(clock) + seconds;
+  double last = engine::loop.Time.Now(clock);
   co_await engine::Until([&] {
-    // While an advert holds the game still, answers lie unread.
-    if (engine::loop.Time.Scale == 0) due = engine::loop.Time.Now(clock) + seconds;
-    return m_Connection != connection || engine::loop.Time.Now(clock) >= due || test();
+    // A page may have stood still for long, and what came meanwhile is read from now on: that counts as a moment.
+    const double now = engine::loop.Time.Now(clock);
+    seconds -= std::min(now - std::exchange(last, now), 1.0);
+    return m_Connection != connection || seconds <= 0 || test();
   });
   co_return m_Connection == connection&& test();
 }
@@ -146,11 +147,11 @@ Task<bool> Networker::AnsweredOrDisconnect(std::function<bool()> test, double se
 }
 
 Task<std::shared_ptr<Networker::Question>> Networker::Ask(RoomCall call, RoomCall answer, std::string key,
-                                                          TransferBuilder arguments, double seconds, Clock clock) {
+                                                          TransferBuilder arguments, double seconds) {
   auto question = std::make_shared<Question>(Question{answer, std::move(key), {}});
   m_Questions.push_back(question);
   m_Network->Call(engine::CallId(call), arguments.Build());
-  co_await Answered([&] { return question->Content.has_value(); }, seconds, clock);
+  co_await Answered([&] { return question->Content.has_value(); }, seconds);
   std::erase(m_Questions, question);
   co_return question;
 }
@@ -207,7 +208,7 @@ Task<ServerResponse> Networker::LeaveLobbyAsync() {
   TransferBuilder arguments;
   arguments.Write(lobbyName).Write(Client->LocalPlayer->UserId);
   auto question = co_await Ask(RoomCall::ServerLeaveLobby, RoomCall::TargetLeaveLobbyResult, lobbyName,
-                               std::move(arguments), Keys::SERVER_TIMEOUT_LEAVE_LOBBY, Clock::Game);
+                               std::move(arguments), Keys::SERVER_TIMEOUT_LEAVE_LOBBY);
   ServerResponse response = ResponseCode::LevaeLobbyTimeout;
   if (question->Content)
     response = question->Content->ReadNext<ResponseCode>();
@@ -304,7 +305,7 @@ Task<ResponsePropertyContainers> Networker::GetPlayersInRoom() {
   TransferBuilder arguments;
   arguments.Write(Client->CurrentLobby->Name).Write(roomId);
   auto question = co_await Ask(RoomCall::ServerGetPlayersInRoom, RoomCall::TargetGetPlayersResult, roomId,
-                               std::move(arguments), Keys::SERVER_TIMEOUT_GET_PLAYERS_IN_ROOM, Clock::Real);
+                               std::move(arguments), Keys::SERVER_TIMEOUT_GET_PLAYERS_IN_ROOM);
   result.Response = ResponseCode::GetPlayerRoomTimeout;
   if (question->Content)
     result.Response = question->Content->ReadNext<ResponseCode>();
@@ -328,7 +329,7 @@ Task<ResponsePropertyContainer> Networker::GetPropertiesRoom() {
   TransferBuilder arguments;
   arguments.Write(Client->CurrentLobby->Name).Write(roomId);
   auto question = co_await Ask(RoomCall::ServerGetPropertiesRoom, RoomCall::TargetGetPropertiesRoomResult, roomId,
-                               std::move(arguments), Keys::SERVER_TIMEOUT_GET_PROPERTIES_ROOM, Clock::Real);
+                               std::move(arguments), Keys::SERVER_TIMEOUT_GET_PROPERTIES_ROOM);
   result.Response = ResponseCode::GetPropertiesRoomTimeout;
   if (question->Content)
     result.Response = question->Content->ReadNext<ResponseCode>();

@@ -64,7 +64,8 @@ class Networker : public engine::Living {
   Client::GameEvents::ClientGameEvents ClientGameEvents;
   Client::ClientNetworkEvents ClientNetworkEvents;
 
-  // True when it came true within that time and on this connection.
+  // True when it came true within that time and on this connection. Game time is for what comes of commands: they wait
+  // for physics steps, of which a game that stands has none.
   engine::Task<bool> Answered(std::function<bool()> test, double seconds, engine::Clock clock = engine::Clock::Real);
 
  private:
@@ -85,7 +86,7 @@ class Networker : public engine::Living {
   bool HasLocalPlayer() const { return Client && Client->LocalPlayer && *Client->LocalPlayer; }
 
   engine::Task<std::shared_ptr<Question>> Ask(RoomCall call, RoomCall answer, std::string key,
-                                              TransferBuilder arguments, double seconds, engine::Clock clock);
+                                              TransferBuilder arguments, double seconds);
   engine::Task<bool> AnsweredOrDisconnect(std::function<bool()> test, double seconds);
   void Listen();
   engine::Task<void> BecomeUsable();

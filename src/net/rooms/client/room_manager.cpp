@@ -31,7 +31,7 @@ engine::Task<ResponceInstantiateRoomObject> RoomMamager::InstantiateRoomObjectAs
         return m_WaitingInstantiateIds[instantiateId].Response.Code != ResponseCode::None ||
                m_Networker.Client->CurrentRoom != room;
       },
-      instantiateTimeout);
+      instantiateTimeout, engine::Clock::Game);
   result = m_WaitingInstantiateIds[instantiateId];
   m_WaitingInstantiateIds.erase(instantiateId);
   if (!result.Response.IsOk && result.Response.Code == ResponseCode::None)

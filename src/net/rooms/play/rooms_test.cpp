@@ -241,15 +241,23 @@ TEST_CASE("the server keeps a room's scores: each player's own, under his name, 
     CHECK(row.Username == (row.UserId == anna.UserId() ? "nick-anna" : "Player " + row.UserId.substr(0, 4)));
 }
 
-TEST_CASE("an advert that holds the game still makes no request run out of time") {
+TEST_CASE("while the game stands, no car runs out of time, but whoever waits for the server in vain learns it") {
   RoomPlay play;
-  Player& anna = play.AddInRoom("anna");
-  auto leaving = anna.Net.LeaveRoomAsync();
+  Player &anna = play.AddInRoom("anna"), &ben = play.AddInLobby("ben"), &cleo = play.AddInLobby("cleo");
+  auto car = anna.Net.InstantiateRoomObjectAsync({"car", "test/car", Common::SourcePathType::Resources}, {}, {});
   engine::loop.Time.Scale = 0;
-  play.Step(30);
+  play.Step(20);
+  CHECK_FALSE(car.Done());
+  play.Network.Delay = 100;
+  auto joining = ben.Net.JoinRoomAsync("room"), leaving = cleo.Net.LeaveLobbyAsync();
+  play.Step(11);
+  for (auto& [request, code] :
+       {std::pair(joining, ResponseCode::RoomJoinTimeout), {leaving, ResponseCode::LevaeLobbyTimeout}}) {
+    REQUIRE(request.Done());
+    CHECK(play.Result(request).Code == code);
+  }
   engine::loop.Time.Scale = 1;
-  REQUIRE(anna.Net.IsConnected());
-  CHECK(play.Result(leaving));
+  CHECK(play.Result(car).Response.IsOk);
 }
 
 TEST_CASE("objects: late joiners, state, remote calls, and what others may not do") {
