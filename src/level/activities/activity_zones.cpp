@@ -195,7 +195,8 @@ void InteractiveActivityZoneFine::UpdateZoneState() {
 engine::Task<void> InteractiveActivityZoneFine::Pay(engine::CancelToken token) {
   for (float timer = 0; timer < m_Config->TimePaying();) {
     co_await engine::NextFrame(token);
-    if (!m_PlayerCollider) co_return UpdateZoneState();  // a car that is exchanged never drives out
+    if (!m_PlayerCollider) co_return UpdateZoneState();    // a car that is exchanged never drives out
+    if (!m_LevelManager->IsCanControlVehicle()) continue;  // its driver can't leave
     timer = std::min(timer + engine::loop.Time.Delta, m_Config->TimePaying());
     m_Visual->SetProgress(timer / std::max(0.01f, m_Config->TimePaying()));
   }
@@ -318,8 +319,10 @@ engine::Task<void> InteractiveActivityZoneRace::StartCountdown(engine::CancelTok
     co_await engine::NextFrame(token);
     UpdateZoneState();  // who leaves the room, or exchanges his car, never drives out
     if (token.Cancelled()) co_return;
-    second += engine::loop.Time.UnscaledDelta;
-    total += engine::loop.Time.UnscaledDelta;
+    const bool isAlone = m_LevelManager->CurrentMode == Drav::SceneMode::Single;  // then the game may stand meanwhile
+    const float passed = isAlone ? engine::loop.Time.Delta : engine::loop.Time.UnscaledDelta;
+    second += passed;
+    total += passed;
     m_Visual->SetProgress(total / float(countdown));
     if (second < 1) continue;
     second = 0;

@@ -11,6 +11,7 @@
 namespace {
 
 using namespace Kelto::InteractiveActivitySystem;
+using Drav::Gameplay::VehicleManagment::DriverHold;
 using engine::Vec3;
 
 template <class T> T& Nearest(const Vec3& place) {
@@ -39,7 +40,11 @@ TEST_CASE("who stays where nobody may stop pays once, and a race counts down") {
   Drav::Play(1);
   CHECK(fine.State() == Fine::ReadyToPay);
   CHECK(Drav::PlayerData::Money().Get() == 250);
+  auto hold = town.Level->Take(DriverHold::Driving);  // in a room he looks at the map, and the game goes on
   Visit(town, fine.Object(), 7);
+  CHECK(fine.State() == Fine::Paying);
+  hold = {};
+  Drav::Play(6);
   CHECK(fine.State() == Fine::Cooldown);
   CHECK(Drav::PlayerData::Money().Get() == 150);
   const std::string saved = Drav::GameData::Current().GetString(InteractiveActivityManager::SAVE_KEY, "");
@@ -53,7 +58,11 @@ TEST_CASE("who stays where nobody may stop pays once, and a race counts down") {
   listeners += Drav::Gameplay::Events::GameplayEvents::OnDragRaceStarterd.Add([&] { ++started; });
   const auto& light = *engine::world.FindFirst<Drav::Gameplay::Props::DragTrafficLight>();
   CHECK(!light.IsOn);
-  Visit(town, race.Object(), 2.6f);
+  Visit(town, race.Object(), 1.5f);
+  hold = town.Level->Take(DriverHold::Road);  // alone, he looks at the map, and the game stands
+  Drav::Play(5);
+  hold = {};
+  Drav::Play(1.1f);
   CHECK(race.State() == InteractiveActivityZoneRace::RaceZoneState::Countdown);
   CHECK(town.Level->SelectedVehicle->CarController->BlockControl);  // in the last second
   CHECK(!light.IsOn);                                               // between the last flash and "Go!"
