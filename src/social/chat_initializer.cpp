@@ -99,16 +99,16 @@ void ChatInitializer::Start(const ConnectionRegionData& data, std::shared_ptr<Te
   ChatClient::IsMobilePlatform = Kiv::GameSettings::IsMobilePlatform();
 }
 
-// False as soon as the connection fails, or when the login takes too long.
+// False as soon as the connection fails, or when the login takes too long. A frame that takes long counts as a moment.
 engine::Task<bool> ChatInitializer::LoggedIn(float timeout) {
   auto socket = []() -> const TesselChat::SocketManager* {
     return ChatClient::ConnectionManager ? ChatClient::ConnectionManager->Socket() : nullptr;
   };
   co_await engine::Until([=] { return socket() && (socket()->IsOpen() || socket()->IsClosed()); });
-  double end = engine::loop.Time.Game + double(timeout);
+  double end = engine::loop.Time.Unscaled + double(timeout);
   co_await engine::Until([=] {
     const TesselChat::SocketManager* now = socket();
-    return !now || now->IsClosed() || now->IsConnected() || engine::loop.Time.Game >= end;
+    return !now || now->IsClosed() || now->IsConnected() || engine::loop.Time.Unscaled >= end;
   });
   co_return socket() && socket()->IsConnected();
 }
@@ -128,8 +128,9 @@ engine::Task<bool> ChatInitializer::Connect(ConnectionRegionData data, float tim
 }
 
 engine::Task<bool> ChatInitializer::TryConnectWithRegionConector(float timeout) {
-  double end = engine::loop.Time.Game + double(timeout);
-  co_await engine::Until([=] { return RegionConnector::Instance().IsInitialized() || engine::loop.Time.Game >= end; });
+  double end = engine::loop.Time.Unscaled + double(timeout);
+  co_await engine::Until(
+      [=] { return RegionConnector::Instance().IsInitialized() || engine::loop.Time.Unscaled >= end; });
   co_await Connect(RegionConnector::Instance().ConnectionData(), timeout);
   co_return IsConnected();
 }

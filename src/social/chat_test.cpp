@@ -279,12 +279,15 @@ TEST_CASE("requests end with the answer, the time-out or the connection, and nev
   CHECK(world.Failure(asked) == "The chat isn't connected");
   world.StartServer(port);
   world.ServerAnswers = true;
-  // A ping that gets no answer makes a new connection.
+  // A ping that gets no answer makes a new connection, also while the game stands.
+  engine::loop.Time.Scale = 0;
   CHECK(world.StepUntil([] { return ChatInitializer::Instance().IsConnected(); }));
   world.ServerAnswers = false;
   CHECK(world.StepUntil([] { return !ChatInitializer::Instance().IsConnected(); }, 1));
   world.ServerAnswers = true;
   CHECK(world.StepUntil([] { return ChatInitializer::Instance().IsConnected(); }));
+  world.ServerAnswers = false;
+  CHECK_FALSE(world.Login());
   for (const std::string& line : log.Lines) CHECK(line.find(id) == line.npos);
 }
 

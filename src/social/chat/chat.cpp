@@ -172,13 +172,13 @@ engine::Task<void> ConnectionManager::StayConnected(bool isReconnect, engine::Ca
     open.Cancel();
     if (m_Socket->IsBanned()) Chat::OnBanned();
     if (m_Socket->IsUnknown()) m_UserManager.BeUnknown();
-    co_await engine::Delay(m_Socket->IsBanned() ? 60 : 1, engine::Clock::Game, wanted);
+    co_await engine::Delay(m_Socket->IsBanned() ? 60 : 1, engine::Clock::Real, wanted);
   }
 }
 
 engine::Task<void> ConnectionManager::Ping(engine::CancelToken open) {
   for (;;) {
-    co_await engine::Delay(PingInterval, engine::Clock::Game, open);
+    co_await engine::Delay(PingInterval, engine::Clock::Real, open);
     try {
       auto reply = co_await Chat::SendRequest<DateRequestModel>(TypeMessage::PING_PONG);
       if (reply) m_PingRemoteDate = reply->Content.Date;
