@@ -243,10 +243,9 @@ void RoomServerView::RemovePlayer(PlayerServerView& player) {
 // Whoever is just coming in reads it in the answer.
 void RoomServerView::SetHost(const std::string& userId, const PlayerServerView* informed) {
   CustomProperties.SetProperty(Keys::ROOM_PROPERTIES_HOST, userId);
+  const EncodedCommand news = ServerNetworkPeer::RoomEventPropertiesChanged(CustomProperties);
   for (const PlayerServerView* player : Players)
-    if (player != informed)
-      m_Server.ServerNetworkPeer.EnqueueCommand(player->ClientId,
-                                                ServerNetworkPeer::RoomEventPropertiesChanged(CustomProperties));
+    if (player != informed) m_Server.ServerNetworkPeer.EnqueueCommand(player->ClientId, news);
 }
 
 bool RoomServerView::Bar(const std::string& userId, int seconds) {
