@@ -43,6 +43,11 @@ PropertyContainer ManyKeys(int count, int first = 0) {
   return map;
 }
 Value SmallArrays(size_t count) { return std::vector<Value>(count, std::vector<Value>()); }
+std::string Noise(engine::Random& random, size_t length) {  // which can't be compressed
+  std::string text(length, ' ');
+  for (char& letter : text) letter = char(random.Range(' ', 127));
+  return text;
+}
 
 TEST_CASE("whoever costs too much has to go after a few lines in the log, however little he sends") {
   const struct {
@@ -210,13 +215,8 @@ TEST_CASE("who leaves and comes back costs the others no more than who stays") {
   play.Network.From = "10.0.0.1";
   BareClient& maker = play.AddStranger();
   engine::Random random(1);
-  auto noise = [&](size_t length) {
-    std::string text(length, ' ');
-    for (char& letter : text) letter = char(random.Range(' ', 127));
-    return text;
-  };
   RoomOptions options = UsualRoom("room");
-  options.CustomProperties.SetProperty("long", noise(7000));
+  options.CustomProperties.SetProperty("long", Noise(random, 7000));
   maker.Send(Batch({maker.JoinLobby(), maker.Create(options)}));
   play.Network.From = "10.0.0.2";
   BareClient& anna = play.AddMember();
@@ -237,7 +237,7 @@ TEST_CASE("who leaves and comes back costs the others no more than who stays") {
   auto visit = [&](int changes) {  // false: he was disconnected
     BareClient& he = play.AddMember();
     for (; changes > 0 && he.IsConnected(); --changes) {
-      PropertyContainer change({{"p3", Common::RoomUserId(he.ChatId)}, {"long", noise(9000)}});
+      PropertyContainer change({{"p3", Common::RoomUserId(he.ChatId)}, {"long", Noise(random, 9000)}});
       he.Send(he.InRoom(OpCode::RoomEventUserPropertiesChanged, PayloadFlag::UserProperties, change));
       play.Run(0.01);
     }
@@ -253,6 +253,64 @@ TEST_CASE("who leaves and comes back costs the others no more than who stays") {
 
   play.Network.From = engine::Seats::ProxyAddress;
   for (int player = 0; player < 3; ++player) CHECK(visit(20));
+}
+
+TEST_CASE("neighbours who send much at once and take turns in a room throw nobody out, nor hide one who drives there") {
+  HostilePlay play;
+  play.Network.From = "10.0.0.1";
+  BareClient& anna = play.AddStranger();
+  anna.Send(Batch({anna.JoinLobby(), anna.Create(UsualRoom("room")), anna.Join()}));
+  play.Network.From = "10.0.0.2";
+  BareClient& honest = play.AddMember();
+  int look = 0, seen = 0;  // of his car, and what anna sees of it
+  anna.OnCommand = [&](const CommandMessage& news) {
+    if (news.OpCode != OpCode::RoomEventUserPropertiesChanged) return;
+    const auto& properties = news.GetFlagValue<PropertyContainer>(PayloadFlag::UserProperties);
+    seen = std::max(seen, properties.GetPropertyOr<int32_t>("look"));
+  };
+
+  constexpr double speed = 512 * Server::Limits::KB;  // of her line, in a second
+  double unread = 0, mostUnread = 0;
+  auto run = [&](int frames) {
+    for (; frames > 0; --frames) {
+      play.Run(0.01);
+      unread += double(std::exchange(anna.ReceivedBytes, 0)) - speed / engine::TicksPerSecond;
+      unread = std::max(unread, 0.0);
+      mostUnread = std::max(mostUnread, unread);
+    }
+  };
+  engine::Random random(1);
+  auto change = [&](BareClient& he, int32_t newLook) {
+    const PropertyContainer properties(
+        {{"p3", Common::RoomUserId(he.ChatId)}, {"look", newLook}, {"long", Noise(random, 9000)}});
+    he.Send(Batch({he.InRoom(OpCode::RoomEventUserPropertiesChanged, PayloadFlag::UserProperties, properties)}, false));
+  };
+
+  constexpr size_t seats = 4, lines = 50;
+  std::vector<BareClient*> neighbours;
+  for (size_t i = 0; i < lines; ++i) {
+    neighbours.push_back(&play.AddStranger());
+    neighbours[i]->Send(neighbours[i]->JoinLobby());
+    if (i < seats) neighbours[i]->Send(neighbours[i]->Join());
+  }
+  run(60);
+  for (int i = 0; i < 45; ++i, run(i % 2))
+    for (size_t seat = 0; seat < seats; ++seat) change(*neighbours[seat], 0);
+  CHECK(mostUnread < double(engine::ListenOptions().MaxBacklog));
+
+  for (size_t turn = 0; turn < 3 * lines; ++turn) {
+    BareClient& next = *neighbours[(turn + seats) % lines];
+    neighbours[turn % lines]->Send(next.InRoom(OpCode::RoomLeave).Build());
+    next.Send(next.Join());
+    if (turn % 15 == 0) {
+      CHECK(seen == look);
+      change(honest, ++look);
+    }
+    for (int i = 0; i < 6; ++i, run(1))
+      for (size_t seat = 0; seat < seats; ++seat) change(*neighbours[(turn + 1 + seat) % lines], 0);
+  }
+  CHECK(mostUnread < double(engine::ListenOptions().MaxBacklog));
+  CHECK(honest.IsConnected());
 }
 
 TEST_CASE("rooms that nobody plays in are few, small and soon gone, and the list always shows those with players") {
@@ -295,28 +353,40 @@ TEST_CASE("rooms that nobody plays in are few, small and soon gone, and the list
   CHECK(listed[2].Id == "free");
 }
 
-TEST_CASE("a driver whose line stands still for as long as it may meets no limit") {
+TEST_CASE("a family whose line stands still for as long as it may meets no limit, and the others miss nothing") {
   HostilePlay play;
   play.AddInRoom("anna").Net.Client->IsQueueRunning = false;
   play.Log.Lines.clear();
-  BareClient& driver = play.AddMember();
-  driver.Send(driver.Instantiate("car"));
-  play.Run(0.1);
-  const size_t received = driver.ReceivedBytes;
-  const Bytes state = BinarySerializer::SerializeArray(std::vector<Value>(25, 1.5f), false);
-  const CommandMessage drive = driver.InRoom(OpCode::RoomEventObjectStream, PayloadFlag::RoomObjectData,
-                                             std::vector<SerializeViewData>{{1, state}});
-  PropertyContainer lights = ManyKeys(45);
-  lights.SetProperty("p3", Common::RoomUserId(driver.ChatId));
-  for (int second = 0; second < engine::ListenOptions().IdleSeconds; ++second) {
-    for (int i = 0; i < 13; ++i) driver.Send(drive);
-    if (second % 2)
-      driver.Send(driver.InRoom(OpCode::RoomEventUserPropertiesChanged, PayloadFlag::UserProperties, lights));
+  play.Network.From = "10.0.0.2";
+  constexpr int family = 5;
+  int states[family] = {};  // that each of them gets
+  for (int i = 0; i < family; ++i) {
+    BareClient& driver = play.AddMember();
+    driver.Send(driver.Instantiate("car"));
+    driver.OnCommand = [&states, i](const CommandMessage& news) {
+      states[i] += news.OpCode == OpCode::RoomEventObjectStream;
+    };
   }
+  play.Run(0.1);
+  const Bytes state = BinarySerializer::SerializeArray(std::vector<Value>(25, 1.5f), false);
+  PropertyContainer lights = ManyKeys(45);
+  const int seconds = engine::ListenOptions().IdleSeconds;
+  for (int second = 0; second < seconds; ++second)
+    for (int i = 0; i < family; ++i) {
+      BareClient& driver = *play.Strangers[size_t(i)];
+      const std::vector<SerializeViewData> drive{{i + 1, state}};
+      for (int times = 0; times < 13; ++times)
+        driver.Send(driver.InRoom(OpCode::RoomEventObjectStream, PayloadFlag::RoomObjectData, drive));
+      lights.SetProperty("p3", Common::RoomUserId(driver.ChatId));
+      if (second % 2)
+        driver.Send(driver.InRoom(OpCode::RoomEventUserPropertiesChanged, PayloadFlag::UserProperties, lights));
+    }
   play.Run(1);
-  CHECK(driver.IsConnected());
   CHECK(play.Log.Lines.empty());
-  CHECK(driver.ReceivedBytes == received);  // nobody is told of his own car
+  for (int i = 0; i < family; ++i) {
+    CHECK(play.Strangers[size_t(i)]->IsConnected());
+    CHECK(states[i] == 13 * seconds * (family - 1));  // nobody is told of his own car
+  }
 }
 
 }  // namespace Drav::Multiplayer::LimitTests

@@ -132,7 +132,10 @@ void LobbyMamager::Update() {
   for (auto& lobby : m_Lobbies) lobby->Update();
   if (engine::loop.Time.Real < m_NextCleaning) return;
   m_NextCleaning = engine::loop.Time.Real + 1;
-  for (auto& lobby : m_Lobbies) lobby->MarkExpiredRooms();
+  for (auto& lobby : m_Lobbies) {
+    for (auto& room : lobby->Rooms) room->TellWhatIsLate();
+    lobby->MarkExpiredRooms();
+  }
   RemoveEmptyLobbies();
 }
 

@@ -16,6 +16,10 @@ constexpr size_t KB = 1024;
 constexpr Allowance Asking{1024 * KB, 128 * KB};
 constexpr Allowance Relaying{512 * KB, 64 * KB};
 
+// What each of the others in a room is sent by all players of one address, in real bytes. A line that has 1 MB unread
+// is dropped (engine/net/transport.h); five drivers whose own stood still for half a minute need less than this.
+constexpr Allowance RelayingOfAddress{768 * KB, 320 * KB};
+
 // What the word lists look through for all clients of an address, in bytes: that much at once takes them 20 ms.
 constexpr Allowance Naming{32 * KB, 8 * KB};
 constexpr size_t NameCost = 16;  // of each, however short

@@ -128,7 +128,9 @@ void RoomMamager::CmdServerRoomJoin(ConnectionId connection, const std::string& 
   if (!cost) return SendPlayerJoinRoomResult(*player, *room, ResponseCode::DataNotValid);
   // When its maker comes or goes, the room gets another host, and everybody all of its properties.
   if (player->UserId == room->OwnerUserId) *cost += BinarySerializer::CostOf(room->CustomProperties, {}).value_or(0);
-  if (!MayRelay(*player, Limits::RelayCost + 2 * *cost)) return;  // the others hear of his leaving, too
+  const size_t relayed = 2 * *cost;  // the others hear of his leaving, too
+  if (!MayRelay(*player, Limits::RelayCost + relayed)) return;
+  if (!room->TakeShare(*player, relayed)) return SendPlayerJoinRoomResult(*player, *room, ResponseCode::RoomIsFull);
   player->CustomProperties.Merge(merged, true, true);
   room->AddPlayerToJoinQueue(*player);
 }
@@ -195,7 +197,7 @@ void RoomMamager::CmdServerRoomEventObjectInstantiate(PlayerServerView& sender, 
   EncodedCommand command = ServerNetworkPeer::CreareResponceRoomEventObjectInstantiate(object);
   room.BufferedCommand(sender, source.BufferedKey, command);
   room.AddRoomObject(std::move(object));
-  room.SendToAll(command);
+  room.SendToAll(command);  // in any case: it is short, and its price keeps it rare
 }
 
 void RoomMamager::CmdServerRoomEventObjectDestroy(PlayerServerView& sender, int32_t viewId,
@@ -236,8 +238,7 @@ void RoomMamager::CmdServerRoomObjectStream(PlayerServerView& sender,
     auto unpack = [&](ReadBudget& budget) { BinarySerializer::Unpack(view.Data, m_State, budget); };
     if (!MayRelayPacked(sender, Limits::StateRelayCost + view.Data.size(), unpack)) return;
   }
-  if (!own.empty())
-    sender.Room->SendToOthers(sender, ServerNetworkPeer::CreateResponceRoomEventObjectStream(std::move(own)));
+  if (!own.empty()) sender.Room->Relay(sender, ServerNetworkPeer::CreateResponceRoomEventObjectStream(std::move(own)));
 }
 
 void RoomMamager::CmdServerRoomEventRPC(PlayerServerView& sender, const Nox::Serialization::Bytes& rpcData) {
@@ -251,7 +252,7 @@ void RoomMamager::CmdServerRoomEventRPC(PlayerServerView& sender, const Nox::Ser
     const std::string* whom = call.RpcParameters.empty() ? nullptr : call.RpcParameters.front().If<std::string>();
     return Kick(*sender.Room, sender.UserId, whom ? *whom : "");
   }
-  sender.Room->SendToOthers(sender, ServerNetworkPeer::CreateResponceRoomEventRPC(rpcData));
+  sender.Room->Relay(sender, ServerNetworkPeer::CreateResponceRoomEventRPC(rpcData));
 }
 
 // A change costs as much as the properties that the others are sent, also when it is refused. Its sender is told, too:
@@ -263,10 +264,8 @@ void RoomMamager::CmdServerRoomEventPropertiesChanged(PlayerServerView& sender,
   const size_t cost = BinarySerializer::CostOf(room.CustomProperties, {}).value_or(0);
   if (!m_Server.Intake.Charge(sender.ClientId, cost) || !MayRelay(sender, Limits::RelayCost + cost)) return;
   const EncodedCommand answer = ServerNetworkPeer::RoomEventPropertiesChanged(room.CustomProperties);
-  if (isNew)
-    room.SendToAll(answer);
-  else
-    m_Server.ServerNetworkPeer.EnqueueCommand(sender.ClientId, answer);
+  m_Server.ServerNetworkPeer.EnqueueCommand(sender.ClientId, answer);
+  if (isNew && !room.Relay(sender, answer)) room.AreScoresLate = true;
 }
 
 void RoomMamager::CmdServerRoomEventUserPropertiesChanged(PlayerServerView& sender,
@@ -279,8 +278,8 @@ void RoomMamager::CmdServerRoomEventUserPropertiesChanged(PlayerServerView& send
   sender.HoldNames(cleaned);
   sender.SyncByProperties(cleaned);
   sender.Room->DropTakenExternalId(sender);
-  sender.Room->SendToOthers(sender,
-                            ServerNetworkPeer::RoomEventUserPropertiesChanged(sender.UserId, sender.CustomProperties));
+  sender.ArePropertiesLate = !sender.Room->Relay(
+      sender, ServerNetworkPeer::RoomEventUserPropertiesChanged(sender.UserId, sender.CustomProperties));
 }
 
 // The decorated name is the plain one with colours and marks around it. While his address sends too many new ones, he

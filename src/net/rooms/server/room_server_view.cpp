@@ -283,6 +283,28 @@ bool RoomServerView::Expired(int64_t now) const {
   return LastChangedRoomTimestamp + life < now;
 }
 
+bool RoomServerView::TakeShare(const PlayerServerView& sender, size_t bytes) {
+  const double now = engine::loop.Time.Real;
+  const std::string address = m_Server.Network.AddressOf(sender.ClientId);
+  if (address == engine::Seats::ProxyAddress) return true;
+  std::erase_if(m_Shares, [&](auto& share) { return share.second.FullAgain() <= now; });  // as good as a new one
+  return m_Shares.try_emplace(address, Limits::RelayingOfAddress).first->second.Take(double(bytes), now);
+}
+
+bool RoomServerView::Relay(const PlayerServerView& sender, const EncodedCommand& command) {
+  if (command && !TakeShare(sender, command->size())) return false;
+  SendToOthers(sender, command);
+  return true;
+}
+
+void RoomServerView::TellWhatIsLate() {
+  if (std::exchange(AreScoresLate, false)) SendToAll(ServerNetworkPeer::RoomEventPropertiesChanged(CustomProperties));
+  for (PlayerServerView* player : Players)
+    if (std::exchange(player->ArePropertiesLate, false))
+      SendToOthers(*player,
+                   ServerNetworkPeer::RoomEventUserPropertiesChanged(player->UserId, player->CustomProperties));
+}
+
 void RoomServerView::SendToOthers(const PlayerServerView& sender, const EncodedCommand& command) const {
   for (const PlayerServerView* player : Players)
     if (player != &sender) m_Server.ServerNetworkPeer.EnqueueCommand(player->ClientId, command);

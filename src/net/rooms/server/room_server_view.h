@@ -5,6 +5,7 @@
 #include <map>
 
 #include "net/rooms/server/player_server_view.h"
+#include "net/wire/allowance.h"
 
 namespace Drav::Multiplayer::Server {
 
@@ -37,6 +38,7 @@ class RoomServerView : public RoomInfo {
   PropertyContainer CustomProperties;
   std::vector<PlayerServerView*> Players;  // in the order of their entry
   std::map<int32_t, RoomObjectServerInfo> RoomObjectsInfo;
+  bool AreScoresLate = false;  // the players are told of them soon
   engine::Event<RoomServerView&, PlayerServerView&> OnJoin, OnLeave;
 
   bool IsFull() const { return int(Players.size()) >= MaxPlayers; }
@@ -69,6 +71,12 @@ class RoomServerView : public RoomInfo {
 
   void DropTakenExternalId(PlayerServerView& player) const;  // nothing proves one, but no two members share one
   void RemovePlayer(PlayerServerView& player);               // with his objects; the others are told
+  // The players of one address have one allowance for all that they send the others here, also when they take turns in
+  // its seats. Where it is used up nobody has to go, as it may be his neighbour's doing: the others miss a moment, and
+  // hear of what lasts within a second. False: not that much is left.
+  bool TakeShare(const PlayerServerView& sender, size_t bytes);
+  bool Relay(const PlayerServerView& sender, const EncodedCommand& command);  // false, as above: they don't get it
+  void TellWhatIsLate();                                                      // once a second
   void SendToOthers(const PlayerServerView& sender, const EncodedCommand& command) const;
   void SendToAll(const EncodedCommand& command) const;
 
@@ -113,6 +121,7 @@ class RoomServerView : public RoomInfo {
   int32_t m_LastUsedViewId = 0;
   std::string m_MakersAddress;  // from where he came last
   std::vector<Buffered> m_BufferedCommands;
+  std::map<std::string, Common::Allowance> m_Shares;  // by address
   std::unique_ptr<IRoomEvents> m_EventManager;
 };
 
