@@ -171,13 +171,9 @@ Task<void> Content::ReadFolder(std::filesystem::path folder, Loading loading) {
     }
     for (FileOnDisk& file : *files) ReadFromDisk(file);
   });
-  TimeSlice slice(TimeSlice::BehindLoadingScreen);
-  for (size_t i = 0; i < files->size(); ++i) {
-    FileOnDisk& file = (*files)[i];
+  // All in one frame: whoever asks in between would read assets that lack what a later file brings.
+  for (FileOnDisk& file : *files)
     AddParsed(std::move(file.Name), std::move(file.Json), std::move(file.Fault), file.Size);
-    loading.m_State->Progress = float(i + 1) / float(files->size() + 1);
-    if (slice.Over()) co_await slice.Next();
-  }
   ReadAssets();
   if (files->empty()) LogError("there is no content in '{}'", folder.string());
   loading.Finish(!files->empty());

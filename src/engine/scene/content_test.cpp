@@ -2,9 +2,12 @@
 
 #include <doctest/doctest.h>
 
+#include <fstream>
+
 #include "engine/core/random.h"
 #include "engine/scene/states.h"
 #include "engine/scene/wiring.h"
+#include "testing/folder.h"
 
 using namespace engine;
 
@@ -228,6 +231,26 @@ TEST_CASE("assets refer to each other, and are dropped after their last use") {
   content.LoadScene(4);
   for (int i = 0; i < 5; ++i) world.Frame(0.02);
   CHECK(Good::s_Used == 0);  // went with the scene
+}
+
+TEST_CASE("who asks for assets while a folder is being read doesn't get them without what later files bring") {
+  Street street;
+  const TestFolder folder;
+  auto write = [&](const char* name) { return std::ofstream(folder.Path + "/" + name); };
+  write("1.json") << R"({ "goods/bun": { "Good": null, "goes": ["goods/jam"] } })";
+  {
+    std::ofstream longStreet = write("2.json");  // takes longer than a frame
+    longStreet << "{ \"house\": null";
+    for (int i = 0; i < 60000; ++i) longStreet << ", \"house " << i << "\": { \"object\": null }";
+    longStreet << " }";
+  }
+  write("3.json") << R"({ "goods/jam": { "Good": null } })";
+  const Loading loading = content.Initialize(folder.Path);
+  while (!loading.Done()) {
+    content.FindAll<Good>();
+    world.Frame(0.02);
+  }
+  CHECK(content.Find<Good>("goods/bun")->Goes.at(0) == content.Find<Good>("goods/jam"));
 }
 
 TEST_CASE("scenes load beside the old one and replace it") {
