@@ -51,7 +51,7 @@ std::string Play(const Row& row) {
   if (!player.Says("Paused: now", Patience)) return player.LastWords();
   (row.IsChat ? servers.Chat : servers.Game)->Signal(row.IsFrozen ? SIGSTOP : SIGKILL);
   player.GoOn("now");
-  if (!player.Ends()) return player.LastWords();
+  if (!player.Finish()) return player.LastWords();
 
   const std::string end = player.Lines("Recovered: ").back();
   const std::vector<std::string> told = player.Lines("Told: ");
@@ -98,7 +98,7 @@ TEST_CASE("no dead ends: monkeys play while the servers stop and go on" * doctes
       server.Signal(SIGCONT);
     }
     monkey.GoOn("done");
-    return monkey.Ends() ? servers.Deaths() : monkey.LastWords();
+    return monkey.Finish() ? servers.Deaths() : monkey.LastWords();
   };
   std::vector<std::function<std::string()>> stories;
   const char* again = std::getenv("KERBSIDE_TEST_SEED");

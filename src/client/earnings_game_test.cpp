@@ -41,13 +41,13 @@ std::string Play(const Fate& fate) {
       R"(click buttonPlay; click Alone in the city; click level_town; until scenes/town 90; recover 90;)";
   {
     Player first(servers, fate.Name, start + "quit");
-    if (!first.Ends()) return first.LastWords();
+    if (!first.Finish()) return first.LastWords();
     FinishTask(first.Profile());
   }
   if (fate.SignsIn) {
     Player player(servers, fate.Name,
                   start + "click buttonSignIn; click garage_save_there; gone scenes/garage;" + start + "quit");
-    if (!player.Ends()) return player.LastWords();
+    if (!player.Finish()) return player.LastWords();
   }
 
   const struct {
@@ -78,7 +78,7 @@ std::string Play(const Fate& fate) {
     const long long before = number(player.Lines(deed.Gains), false);
     if (fate.LosesChat) servers.Chat.reset();
     player.GoOn("ready");
-    if (!(fate.IsKilled ? player.Says("Paused: done", Patience) : player.Ends())) return player.LastWords();
+    if (!(fate.IsKilled ? player.Says("Paused: done", Patience) : player.Finish())) return player.LastWords();
     if (fate.IsKilled) std::this_thread::sleep_for(std::chrono::seconds(1));
     player.Kill();
     if (fate.LosesChat) servers.StartChatServer();
@@ -89,7 +89,7 @@ std::string Play(const Fate& fate) {
     if (owed <= before) return fate.Name + ": " + what + " gained nothing";
   }
   Player last(servers, fate.Name, start + "quit");
-  return last.Ends() ? lacks(last) : last.LastWords();
+  return last.Finish() ? lacks(last) : last.LastWords();
 }
 
 }  // namespace earnings

@@ -91,7 +91,7 @@ TEST_CASE("the garage's door leads home, out of a room for a visit, and out agai
       arrive;
   Player player(servers, "visitor", alone + together + R"(
     picture back in the room; until key_technical_issue 90; click key_garage; until scenes/garage 60; until buttonPlay 30; quit)");
-  REQUIRE_MESSAGE(player.Says("back in the room.png", Patience), player.LastWords());
+  REQUIRE(player.Says("back in the room.png", Patience));
   servers.StartGameServer();  // whoever loses his room afterwards is at home, not on a visit
   CHECK(player.Finish());
   CHECK(player.Lines("Model: ") == std::vector<std::string>(4, "car_marlin"));
@@ -108,21 +108,20 @@ TEST_CASE("together: one is killed and comes back, the server starts anew, and t
   Servers servers;
   const std::string meetAgain = R"(
     until key_technical_issue 90; picture lost connection; click key_garage; gone scenes/town 30
-    until Collect 60; recover 60; )" +
-                                IntoLobby;
+    )" + IntoLobby;
   Player host(servers, "staying",
               IntoLobby + R"(
-    click createButton; until scenes/town 90; meet 90; part 90; meet 90; )" +
+    click createButton; until scenes/town 90; meet 600; part 90; meet 600; )" +
                   meetAgain + R"(
-    click createButton; until scenes/town 90; meet 90; wait 3; quit)");
-  const std::string join = "until 1/10 90; click buttonQuickPlay; until scenes/town 90; meet 90;";
+    click createButton; until scenes/town 90; meet 600; wait 3; quit)");
+  const std::string join = QuickPlay + "meet 90;";
   {
     Player guest(servers, "killed", IntoLobby + join + "picture met; wait 100");
     REQUIRE(guest.Says("met.png", Patience));
     guest.Kill();
   }
-  const std::string untilHostSeesToo = "wait 10; quit";
-  Player guest(servers, "killed", IntoLobby + join + "picture met again; " + meetAgain + join + untilHostSeesToo);
+  const std::string untilHostHasGone = "part 600; quit";
+  Player guest(servers, "killed", IntoLobby + join + "picture met again; " + meetAgain + join + untilHostHasGone);
   REQUIRE(guest.Says("met again.png", Patience));
   servers.StartGameServer();
   CHECK(guest.Finish());
@@ -132,10 +131,10 @@ TEST_CASE("together: one is killed and comes back, the server starts anew, and t
 TEST_CASE("together: two players see each other's cars where they are") {
   Servers servers;
   Player host(servers, "host", IntoLobby + R"(
-    click createButton; until scenes/town 90; meet 90; go 125 244 90; wait 3; cars; wait 3
+    click createButton; until scenes/town 90; meet 600; go 125 244 90; wait 3; cars; wait 3
     hold W 4.5; wait 1; visit; hold Space 2; picture with guest; part 60; quit)");
-  Player guest(servers, "guest", IntoLobby + R"(
-    until 1/10 60; click buttonQuickPlay; until scenes/town 90; cars 60; meet 90; go 245 238 0; wait 4
+  Player guest(servers, "guest", IntoLobby + QuickPlay + R"(
+    cars 60; meet 90; go 245 238 0; wait 4
     near 60; wait 2; picture with host; wait 3; quit)");
   REQUIRE(guest.Finish());
   REQUIRE(host.Finish());
@@ -169,7 +168,7 @@ TEST_CASE("together: a timed event from its announcement to its reward, in which
     enter key_capture_cargo 30; until key_you_picked_up_cargo; go 190 244 0; until key_cargo_lost 30;)" +
                      end);
   Player rival(servers, "rival",
-               IntoLobby + "until 1/10 90; click buttonQuickPlay;" + begin + R"(
+               IntoLobby + QuickPlay + begin + R"(
     go 176 244 90; wait 2; near 30; wait 3; hold W 2.8; until key_cargo_captured 5; hold Space 2;)" +
                    end);
   CHECK(carrier.Finish());

@@ -38,7 +38,7 @@ struct Friend : Player {  // who takes his steps one after another
     if (done.size() > m_Before && done.back().starts_with("ok")) return;
     const std::string why = LastWords();
     Begin("picture fault; quit");
-    Ends(20);
+    Finish(20);
     FAIL(why);
   }
   void Do(const std::string& steps) {

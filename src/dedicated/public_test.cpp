@@ -144,11 +144,11 @@ TEST_CASE("through the public address players save, chat, score and meet") {
               R"(
     until scenes/garage 90; recover 60; click buttonSignIn; click garage_save_there; gone scenes/garage; until scenes/garage 90; recover 60;)" +
                   IntoLobby + R"(
-    click createButton; until scenes/town 90; meet 180; recover 30; go 125 244 90; wait 1; hold W 7; hold Space 3
+    click createButton; until scenes/town 90; meet 600; recover 30; go 125 244 90; wait 1; hold W 7; hold Space 3
     click buttonChat; click localChat; pause silent; hold T 0.1; wait 0.5; type Greetings through the proxy
     part 90; facts 30; quit)");
-  Player guest(home, "reader", IntoLobby + R"(
-    until 1/10 180; click buttonQuickPlay; until scenes/town 90; meet 90; recover 30; click buttonChat; click localChat
+  Player guest(home, "reader", IntoLobby + QuickPlay + R"(
+    meet 90; recover 30; click buttonChat; click localChat
     gone MessageItemController; picture listens; until MessageItemController 120; picture heard; quit)");
   CHECK(guest.Says("listens.png", Patience));
   host.GoOn("silent");

@@ -7,8 +7,11 @@
 #include <atomic>
 #include <filesystem>
 #include <fstream>
+#include <mutex>
 #include <sstream>
 #include <thread>
+
+namespace fs = std::filesystem;
 
 namespace Played {
 
@@ -18,18 +21,64 @@ static std::string TextOf(const std::string& path) {
 }
 static std::string EndOf(const std::string& log) { return log.substr(log.size() - std::min<size_t>(log.size(), 2000)); }
 
+// A test that fails tells how its programs ended, and leaves what they said and saw. Whether it fails is known when
+// their folder has gone.
+class Remains : public doctest::IReporter {
+ public:
+  explicit Remains(const doctest::ContextOptions& options) : m_Output(*options.cout) {}
+
+  static void Keep(const fs::path& folder) {
+    const fs::path kept = "build/pictures/game/failed" / folder.filename();
+    for (auto& file : fs::recursive_directory_iterator(folder)) {
+      if (file.path().extension() != ".log" && file.path().extension() != ".png") continue;
+      const fs::path to = kept / file.path().lexically_relative(folder);
+      fs::create_directories(to.parent_path());
+      fs::copy(file, to);
+    }
+    std::scoped_lock turn(s_Lock);
+    s_Folders.push_back(kept);
+  }
+
+  void test_case_end(const doctest::CurrentTestCaseStats& test) override {
+    for (const fs::path& folder : std::exchange(s_Folders, {})) {
+      if (!test.failure_flags)
+        fs::remove_all(folder);
+      else
+        for (auto& file : fs::directory_iterator(folder))
+          if (file.path().extension() == ".log")
+            m_Output << "\n--- The end of " << file.path().string() << ":\n" << EndOf(TextOf(file.path())) << std::endl;
+    }
+  }
+  void report_query(const doctest::QueryData&) override {}
+  void test_run_start() override {}
+  void test_run_end(const doctest::TestRunStats&) override {}
+  void test_case_start(const doctest::TestCaseData&) override {}
+  void test_case_reenter(const doctest::TestCaseData&) override {}
+  void test_case_exception(const doctest::TestCaseException&) override {}
+  void subcase_start(const doctest::SubcaseSignature&) override {}
+  void subcase_end() override {}
+  void log_assert(const doctest::AssertData&) override {}
+  void log_message(const doctest::MessageData&) override {}
+  void test_case_skipped(const doctest::TestCaseData&) override {}
+
+ private:
+  static inline std::mutex s_Lock;  // stories play side by side
+  static inline std::vector<fs::path> s_Folders;
+  std::ostream& m_Output;
+};
+REGISTER_LISTENER("remains", 0, Remains);
+
 // A program that plays at another date keeps two files in shared memory. They outlive it when it is killed, and the
 // next one with its process id would end at once.
 static void RemoveForgottenClocks() {
-  std::vector<std::filesystem::path> forgotten;
-  for (auto& file : std::filesystem::directory_iterator("/dev/shm")) {
+  std::vector<fs::path> forgotten;
+  for (auto& file : fs::directory_iterator("/dev/shm")) {
     const std::string name = file.path().filename();
     const bool isClock = name.find("faketime_") != std::string::npos;
-    if (isClock && !std::filesystem::exists("/proc/" + name.substr(name.rfind('_') + 1)))
-      forgotten.push_back(file.path());
+    if (isClock && !fs::exists("/proc/" + name.substr(name.rfind('_') + 1))) forgotten.push_back(file.path());
   }
   std::error_code ignored;  // another test may be faster
-  for (const std::filesystem::path& file : forgotten) std::filesystem::remove(file, ignored);
+  for (const fs::path& file : forgotten) fs::remove(file, ignored);
 }
 
 // Starts it, and comes back when it can be asked.
@@ -47,6 +96,9 @@ Servers::Servers(bool start) {
 }
 Servers::~Servers() {
   if (const std::string deaths = Deaths(); !deaths.empty()) MESSAGE(deaths);
+  Game.reset();
+  Chat.reset();
+  Remains::Keep(Folder.Path);
 }
 void Servers::Start() {
   StartChatServer();
@@ -85,7 +137,7 @@ std::string Servers::Deaths() {
 }
 std::vector<std::string> Servers::Settings(const std::string& who) const { return Settings(who, 2); }
 std::vector<std::string> Servers::Settings(const std::string& who, int chatPort) const {
-  std::filesystem::create_directories(Folder.Path + "/" + who);
+  fs::create_directories(Folder.Path + "/" + who);
   std::vector<std::string> settings{"--data", Folder.Path + "/" + who, "--service-key", "0123456789abcdef"};
   for (auto [name, number] :
        {std::pair("--port", 0), {"--http-port", 1}, {"--chat-port", chatPort}, {"--chat-events-port", 4}})
@@ -118,23 +170,17 @@ std::vector<std::string> Player::Lines(const std::string& beginning) const {
   return found;
 }
 void Player::GoOn(const std::string& name) const {
-  std::filesystem::create_directories(Profile() + "/pictures");
+  fs::create_directories(Profile() + "/pictures");
   std::ofstream(Profile() + "/pictures/" + name);
 }
 
-bool Player::Ends(double seconds) {
+bool Player::Finish(double seconds) {
   const bool success = m_Process->Wait(seconds) == 0;
   const std::string pictures = "build/pictures/game/" + m_Name;
-  std::filesystem::create_directories(pictures);
+  fs::create_directories(pictures);
   std::ofstream(pictures + "/log.txt") << Read();
-  for (auto& file : std::filesystem::recursive_directory_iterator(m_Folder))
-    if (file.path().extension() == ".png")
-      std::filesystem::copy(file, pictures, std::filesystem::copy_options::overwrite_existing);
-  return success;
-}
-bool Player::Finish(double seconds) {
-  const bool success = Ends(seconds);
-  if (!success) MESSAGE(LastWords());
+  for (auto& file : fs::recursive_directory_iterator(m_Folder))
+    if (file.path().extension() == ".png") fs::copy(file, pictures, fs::copy_options::overwrite_existing);
   return success;
 }
 std::string Player::LastWords() const { return m_Name + ": " + EndOf(Read()); }

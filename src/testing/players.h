@@ -1,6 +1,7 @@
 #pragma once
 // For tests in which scripted players (client/scripted_player.h) play the built game against the built servers. What
-// they saw is left in build/pictures/game. Any number of them may run side by side, also in threads.
+// they saw is left in build/pictures/game, and all logs of a test that fails. Any number of them may run side by side,
+// also in threads.
 #include <functional>
 #include <optional>
 #include <string>
@@ -47,8 +48,7 @@ class Player {
   bool Says(const std::string& words, double seconds = 0) const;       // in its log, within this time
   std::vector<std::string> Lines(const std::string& beginning) const;  // of its log, without that beginning
   void GoOn(const std::string& name) const;                            // after the step "pause NAME"
-  bool Ends(double seconds = Patience);                                // true when all steps succeeded
-  bool Finish(double seconds = Patience);                              // the same, and says why not
+  bool Finish(double seconds = Patience);                              // true when all steps succeeded
   std::string LastWords() const;
   std::string Profile() const { return m_Folder + "/profile1"; }
 
@@ -65,6 +65,8 @@ void PlaySideBySide(const std::vector<std::function<std::string()>>& stories);
 bool IsLongTest();
 
 inline const std::string IntoLobby =
-    "until scenes/garage 90; click buttonPlay; click With others; until LobbyController 20;";
+    "until scenes/garage 90; recover 90; click buttonPlay; click With others; until LobbyController 20;";
+// With whoever has opened a room, however long his machine took.
+inline const std::string QuickPlay = "until 1/10 600; click buttonQuickPlay; until scenes/town 90;";
 
 }  // namespace Played
