@@ -443,6 +443,24 @@ TEST_CASE("garage") {
     CHECK(start.CanStart());
     CHECK(cars.SelectedVehicleIndex == cars.CurrentVehicleIndex);
   }
+  SUBCASE("a car that comes from the shop takes the stand, unless the player is busy with his own") {
+    GarageStage stage;
+    auto take = [&](const char* model) {
+      UniversalReward::ShowUnlockVehicle(content.Find<VehicleManagment::VehicleCofiguraton>(model));
+      stage.Wait(0.3f);
+      UniversalReward::Panel()->Use();
+      stage.Wait(0.5f);
+    };
+    auto name = [&] { return stage.Cars().CurrentVehicle->Cofiguraton->Name; };
+    take("models/pip");
+    CHECK(name() == "car_pip");
+    stage.Garage().Click(ButtonKey::Upgrade);
+    take("models/aster");
+    CHECK(name() == "car_pip");
+    world.Quit();
+    stage.Enter();
+    CHECK(name() == "car_pip");
+  }
   SUBCASE("who leafs past the wheel's car stays with the cars, and its button leads to the wheel") {
     GarageStage stage;
     stage.Cars().SelectVehicleBy(content.Find<VehicleManagment::VehicleCofiguraton>("models/goliath"));
@@ -598,6 +616,8 @@ TEST_CASE("garage") {
     auto& garage = stage.Garage();
     auto& cars = stage.Cars();
     Data::PlayerData::PurchaseVehicle(cars.VehicleIds[5]);
+    cars.SelectVehicleBy(0);
+    stage.Wait(0.5f);
     stage.Click(*garage.PanelMain->ButtonVehicle);
     stage.Wait(1);
     auto& list = *garage.VehicleSelectionPanel->Content;

@@ -274,7 +274,6 @@ TEST_CASE("lobby") {
     lobby.Open("Just us", 2);
     // He is just changing a sticker of another car that is his, too.
     PlayerData::PurchaseVehicle(GarageStage::Cars().VehicleIds[1]);
-    lobby.Stage.Garage().Click(UI::ButtonKey::NextVehicle);
     lobby.Stage.Wait(0.1f);
     Drav::VehicleManagment::Vehicle& car = *GarageStage::Cars().CurrentVehicle;
     const std::string id = car.Id();
