@@ -104,7 +104,7 @@ void EventManager::SetNavigationDestination(std::string_view uniqueID, const eng
                                             const engine::Color& color, int priority) {
   m_Destinations.insert_or_assign(std::string(uniqueID), Destination{position, color, priority});
   auto* routes = EntryPoint::Get<MinimapNavigationControler>();
-  if (routes && m_TakesPart) routes->SetDestination(std::string(uniqueID), position, priority, color);
+  if (routes && m_IsShown) routes->SetDestination(std::string(uniqueID), position, priority, color);
 }
 void EventManager::ClearNavigationDestination(std::string_view uniqueID) {
   if (auto known = m_Destinations.find(uniqueID); known != m_Destinations.end()) m_Destinations.erase(known);
@@ -115,17 +115,26 @@ bool EventManager::ShowsWay() const {
   return routes &&
          std::ranges::any_of(m_Destinations, [&](const auto& known) { return routes->HasDestination(known.first); });
 }
-void EventManager::Invite() {
-  TakePart(true);
-  m_HasAgreed = false;
+std::string EventManager::RoomAndEvent() const {
+  const auto* room = LevelRoomManager->CurrentRoom();
+  return (room ? room->Id : "") + "/" + SyncHandler.UniqueEventId;
+}
+std::optional<bool> EventManager::Answer() const {
+  const EventAnswer& answer = LevelRoomManager->Net().ClientGameEvents.Answer;
+  if (answer.RoomAndEvent != RoomAndEvent() || answer.Until <= engine::loop.Time.Real) return std::nullopt;
+  return answer.TakesPart;
 }
 void EventManager::TakePart(bool takesPart) {
-  m_HasAgreed = takesPart;
-  if (std::exchange(m_TakesPart, takesPart) == takesPart) return;
+  LevelRoomManager->Net().ClientGameEvents.Answer = {RoomAndEvent(),
+                                                     engine::loop.Time.Real + SyncHandler.EndRemainingTime, takesPart};
+  ShowEvent(takesPart);
+}
+void EventManager::ShowEvent(bool shown) {
+  if (std::exchange(m_IsShown, shown) == shown) return;
   if (m_CachedGameplayPanel) m_CachedGameplayPanel->UpdateVisble();
   const engine::Ref routes = EntryPoint::Get<MinimapNavigationControler>();
   for (const auto& [id, to] : m_Destinations)
-    if (takesPart)
+    if (shown)
       routes->SetDestination(id, to.Place, to.Priority, to.Color);
     else
       routes->ClearDestination(id);
@@ -189,7 +198,7 @@ GameEventsGameplayPanel* EventManager::GetGameplayPanel() {
   m_EndStateDisplay.Cancel();  // it would take the panel from this event
   ReleaseGameplayPanel();
   if (!m_CachedGameplayPanel) return nullptr;
-  m_CachedGameplayPanel->SetFucnShouldBeOpened([this] { return m_TakesPart; });
+  m_CachedGameplayPanel->SetFucnShouldBeOpened([this] { return m_IsShown; });
   m_CachedGameplayPanel->Initiliaze(*this);
   return m_CachedGameplayPanel.get();
 }
@@ -270,7 +279,7 @@ void EventManager::GetStartedInfoPanel(bool asked) {
       });
   panel.AddDeclineCallback([this] {
     ReleaseStartedInfoPanel();
-    if (!m_HasAgreed) TakePart(false);  // else he has only read the rules again
+    if (!Answer().value_or(false)) TakePart(false);  // else he has only read the rules again
   });
 }
 

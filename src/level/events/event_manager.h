@@ -53,7 +53,8 @@ class EventManager : public engine::Component,
                                 int priority = 1);  // above the player's own route
   // Who doesn't gets back his own tasks and lines, until he scores or carries something after all.
   void TakePart(bool takesPart);
-  void Invite();  // he sees all of the event, and may still decline
+  std::optional<bool> Answer() const;  // whether he does; none until he has said so
+  void ShowEvent(bool shown);
   void ClearNavigationDestination(std::string_view uniqueID);
   bool ShowsWay() const;                              // to any of these destinations
   EventMinimapAgent& GetMinimapAgent(bool preSetup);  // preSetup: a blue dot that is called a target
@@ -94,6 +95,7 @@ class EventManager : public engine::Component,
   void OnDestroy() override { Dispose(); }
   void Dispose();
   void CreatePanels();
+  std::string RoomAndEvent() const;
   engine::Task<void> RegisterAfterLoading();
   engine::Task<void> EndStateDisplay(engine::CancelToken token);
   void ReleaseLastScore();  // before its time is over
@@ -127,7 +129,7 @@ class EventManager : public engine::Component,
   StateEnd m_End;
   engine::CancelSource m_EndStateDisplay;
   std::string m_UserId;
-  bool m_TakesPart = true, m_HasAgreed = false;
+  bool m_IsShown = true;
 };
 
 }  // namespace Drav::Multiplayer::Client::GameEvents

@@ -43,11 +43,12 @@ void StateGameplay::Enter() {
     Context->SetCurrentEvent(EventProvider::Provide(sync.UniqueEventId));
   if (!Context->CurrentEvent) return;
 
-  Context->Invite();
+  const std::optional<bool> answer = Context->Answer();
+  Context->ShowEvent(answer.value_or(true));
   GameplayPanel = Context->GetGameplayPanel();
   Context->ReleaseStartedInfoPanel();
   Context->ReleaseEndedInfoPanel();
-  Context->GetStartedInfoPanel();
+  if (!answer) Context->GetStartedInfoPanel();
   if (GameplayPanel) ShowResults();
   Context->CurrentEvent->StartEvent();
   ClientGameEvents::OnEventStarted();
@@ -99,6 +100,7 @@ void StateEnd::Enter() {
   if (Context->CurrentEvent) Context->GetEndedInfoPanel();  // first, since it tells of the current event
   Context->ReleaseStartedInfoPanel();
   Context->RealeseCurrentEvent();
+  Context->LevelRoomManager->Net().ClientGameEvents.Answer = {};
 }
 
 }  // namespace Drav::Multiplayer::Client::GameEvents

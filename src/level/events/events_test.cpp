@@ -137,10 +137,7 @@ struct EventTown : Town, Playground {
     REQUIRE(Enter(anna, "room"));
     Ben = &AddInRoom("ben");
     Ben->Net.GameEventsRegisterPlayerAsMember();
-    Manager = engine::content.New<Gameplay::Room::LevelRoomManager>("LevelRoomManager");
-    Manager->Networker = &anna.Net;
-    Events = Manager->Get<EventManager>();
-    Events->InitializeAsync(*Manager).Detach();
+    Arrive();
     Reach(State::waiting);
     if (until == State::waiting) return;
     Skip(ServerState::Preparing);
@@ -148,6 +145,21 @@ struct EventTown : Town, Playground {
     Step(0.2);
   }
   ~EventTown() { engine::world.Quit(); }  // while the player's network still lives
+
+  void Arrive() {
+    Manager = engine::content.New<Gameplay::Room::LevelRoomManager>("LevelRoomManager");
+    Manager->Networker = &Players[0]->Net;
+    Events = Manager->Get<EventManager>();
+    Events->InitializeAsync(*Manager).Detach();
+  }
+  void VisitWorkshop() {
+    Players[0]->Net.GameEventsUnregisterPlayerAsMember();
+    engine::world.Destroy(&Manager->Object());
+    Step(3);
+    Arrive();
+    Reach(State::Gameplay);
+    Step(1);
+  }
 
   Server::GameEvents::EventManager& OnServer() const {
     return *static_cast<Server::GameEvents::EventManager*>(ServerRoom()->Events());
@@ -312,6 +324,21 @@ TEST_CASE("the panels follow an event from its announcement to its reward, and h
   CHECK(log.Contains("Event with id (new) not found"));
   CHECK(!next.IsOpen());
   CHECK_THROWS_AS(town.Events->ChangeState(State(9)), std::out_of_range);
+}
+
+TEST_CASE("who comes back from the workshop has answered whether he takes part in the event that is on") {
+  for (const std::string answer : {"button", "decline"}) {
+    CAPTURE(answer);
+    EventTown town("drf");
+    auto isAsked = [&] { return town.Panel<GameEventsStartedInfoPanel>().IsOpen(); };
+    REQUIRE(town.StepUntil(isAsked));
+    town.VisitWorkshop();
+    REQUIRE(town.StepUntil(isAsked));  // he has put off his answer
+    town.Panel<GameEventsStartedInfoPanel>().Object().FindChild(answer)->Get<engine::ui::Button>()->Press();
+    town.VisitWorkshop();
+    CHECK(!isAsked());
+    CHECK(town.Panel<GameEventsGameplayPanel>().IsOpen() == (answer == "button"));
+  }
 }
 
 TEST_CASE("who presses everything twice during an event keeps his place and his points in it") {

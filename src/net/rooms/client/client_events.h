@@ -31,9 +31,16 @@ struct EventReward {
   int Value;
 };
 
+struct EventAnswer {  // of the player, to the event that is on. It holds while he is in the workshop, too
+  std::string RoomAndEvent;
+  double Until = 0;  // real time: the event's end
+  bool TakesPart = false;
+};
+
 struct ClientGameEvents {                                             // of the room's timed events
   engine::Event<const Common::GameEvents::ValueMap&> OnDataReceived;  // how they stand
   std::vector<EventReward> Unpaid;                                    // what the player has won, until he is paid
+  EventAnswer Answer;
   engine::Event<> OnRewardReceived;
 
   // These are about the screen, which all Networkers of a program share.
