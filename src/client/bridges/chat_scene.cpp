@@ -48,7 +48,7 @@ void ChatSceneController::JoinToUser(const TesselChat::User& user) {
         .Detach();
   };
   if (auto* stickers = engine::world.FindFirst<EditorLiveryPainterUI>())
-    stickers->AskIfPlaced("decals_leave", leaveGarage);
+    stickers->AskToLeave(leaveGarage);
   else
     leaveGarage();
 }

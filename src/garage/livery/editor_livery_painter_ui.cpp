@@ -178,9 +178,11 @@ void EditorLiveryPainterUI::AskIfPlaced(const char* term, std::function<void()> 
     then();
 }
 
-void EditorLiveryPainterUI::Leave() {
-  if (!ShownPanel().HasInstallationCandidates()) return Close();
-  Ask("decals_leave", [this] { Close(); });
+void EditorLiveryPainterUI::AskToLeave(std::function<void()> then) {
+  if (ShownPanel().HasInstallationCandidates())
+    Ask("decals_leave", std::move(then));
+  else
+    then();
 }
 
 // What was paid for doesn't go with a single click, and no other one is in its place for the next.

@@ -72,7 +72,10 @@ class EditorLiveryPainterUI : public Drav::VehicleManagment::Tuning::UI::TuningS
   void Ask(const char* term, std::function<void()> yes);
   void AskIfPlaced(const char* term, std::function<void()> then);  // only where work on an unpaid sticker is lost
   void RemoveSelectedDecal();
-  void Leave();  // asks first while a sticker is only tried on
+  void AskToLeave(std::function<void()> then);  // asks while a sticker is only tried on
+  void Leave() {
+    AskToLeave([this] { Close(); });
+  }
   void TryDuplicateSelectedDecal() { ShownPanel().DuplicateSelectedDecal(); }
 
   LiveryPainterManager& Manager() const { return *_manager; }

@@ -288,8 +288,7 @@ TEST_CASE("work on a sticker that isn't paid for is only lost by who says so") {
   stage.Wait(0.6f);
   stage.Press("buttonOpenShop");
 
-  stage.Pick(s_Star);
-  stage.Press("buttonFlipX");
+  stage.Pick(s_Star);  // it may lie as he wants it
   auto& chat = *content.New("chat/garage")->GetInChildren<Drav::Chat::ChatSceneController>();
   auto hasGone = [] { return Drav::Toast::Instance().View() != nullptr; };  // to a friend who is in no room
   for (bool yes : {false, true}) {
