@@ -274,11 +274,13 @@ TEST_CASE("the Lantern Run is driven at dusk, others drive the whole way too, an
   CHECK(!jobs.CurrentStartedQuest());
   Play(0.1f);
   CHECK(!isNicaMarked());
+  CHECK(reads("4 / 4"));
   CHECK(Drav::PlayerData::GetBestTime("_run", 0) ==
         doctest::Approx((engine::loop.Time.Game - start) * 1000).epsilon(0.01));
   engine::world.FindFirst<InterQuestPanel>()->Close();
   for (int second = 0; second < 60 && !reads(winner + " won"); ++second) Play(1);  // after what was said on the way
   CHECK(reads(winner + " won"));
+  CHECK(!reads("4 / 4"));
   jobs.RemoveQuestCooldown(&run);
   CHECK(jobs.CanStartQuest(&run));  // again, without other jobs between
 

@@ -163,11 +163,12 @@ int StreetRace::Place() const {
 }
 
 void StreetRace::End(bool isFinished) {
+  m_Race.Cancel();
+  if (auto* view = engine::world.FindFirst<StreetRaceView>()) view->Hide();
   if (m_Start > 0 && isFinished) {
     const int ahead = int(std::ranges::count_if(m_Racers, &Racer::IsThere));
     Tell(int((engine::loop.Time.Game - m_Start) * 1000), ahead + 1).Detach();
   }
-  m_Race.Cancel();
   for (Racer& racer : m_Racers) {
     if (racer.Own.empty()) continue;
     SendHome(racer);
@@ -175,7 +176,6 @@ void StreetRace::End(bool isFinished) {
     racer.Own.clear();
   }
   m_Start = 0;
-  if (auto* view = engine::world.FindFirst<StreetRaceView>()) view->Hide();
 }
 
 engine::Task<void> StreetRace::Tell(int milliseconds, int place) {
@@ -186,10 +186,14 @@ engine::Task<void> StreetRace::Tell(int milliseconds, int place) {
   if (milliseconds < best) PlayerData::SetBestTime(id, milliseconds);
   const engine::FormatValue placed[] = {place, int(m_Racers.size()) + 1, m_First},
                             times[] = {text(milliseconds), text(best)};
-  co_await engine::NextFrame();
-  co_await ICompletionPanel::Closed();
   Drav::Toast::Show(place == 1 ? m_Won.ToString() : m_Placed.FormatWithArgs(placed),
                     (milliseconds < best ? m_NewBest : m_Best).FormatWithArgs(times), 6.f);
+  // News of the story may come first, so what he has driven stays beside his reward.
+  const engine::Ref view = engine::world.FindFirst<StreetRaceView>();
+  if (!view) co_return;
+  view->Show(float(milliseconds) / 1000, place, int(m_Racers.size()) + 1);
+  co_await ICompletionPanel::Closed();
+  if (view && m_Start <= 0) view->Hide();
 }
 
 }  // namespace Kelto::QuestSystem
