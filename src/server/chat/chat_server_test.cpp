@@ -93,7 +93,16 @@ TEST_CASE("names, gangs and messages pass the word lists, and nobody takes anoth
                                {"xx_fuck_77", "OBSCENT"},
                                {"с.у.к.а", "OBSCENT"},
                                {"борис ", "OTHER"},
+                               {"Prick7head", "OBSCENT"},
                                {"The Admin", "FORBIDDEN_WORD"},
+                               {"xXadminXx", "FORBIDDEN_WORD"},
+                               {"A.d_m i-n", "FORBIDDEN_WORD"},
+                               {"ad1min", "FORBIDDEN_WORD"},
+                               {"B Admin Ton", "FORBIDDEN_WORD"},
+                               {"bADMINton", "FORBIDDEN_WORD"},
+                               {"Badminton", ""},
+                               {"Mad Mini", ""},
+                               {"Prickly Wankel", ""},
                                {"Classic", ""},
                                {"Хлебушек", ""}}) {
     CAPTURE(std::string(name));

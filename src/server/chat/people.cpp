@@ -218,11 +218,26 @@ ChatServer::Reply ChatServer::Rename(User& user, const Message& request) {
   return CheckName(user, request.Content["userName"].AsString(), true);
 }
 
-bool LooksLikeAdmin(const std::string& name) {
-  for (const std::string& look : engine::LooksOf(name))
+static size_t PlaceOfAdmin(const std::string& text) {
+  size_t place = text.npos;
+  for (const std::string& look : engine::LooksOf(text))
     for (const char* word : {"admin", "ADMIN"})
-      for (const std::string& lookOfWord : engine::LooksOf(word))
-        if (look.find(lookOfWord) != look.npos) return true;
+      for (const std::string& lookOfWord : engine::LooksOf(word)) place = std::min(place, look.find(lookOfWord));
+  return place;
+}
+bool LooksLikeAdmin(const std::string& name) {
+  // Nobody reads it in this word, unless it is written as in bADMINton.
+  static const engine::Pattern harmless("badminton|Badminton|BADMINTON");
+  if (PlaceOfAdmin(harmless.Replace(name, " ")) != name.npos) return true;
+  // With anything between its letters it is read from the beginning of a word: A.d-m 1 i n, but not Mad Mini.
+  std::string letters;
+  const std::u32string characters = engine::Characters(name);
+  for (size_t i = characters.size(); i-- > 0;) {
+    if (!engine::IsLetter(characters[i])) continue;
+    letters.insert(0, engine::FromCharacters({&characters[i], 1}));
+    const bool isFirst = i == 0 || !engine::IsLetter(characters[i - 1]);
+    if (isFirst && PlaceOfAdmin(letters) == 0) return true;
+  }
   return false;
 }
 
