@@ -22,28 +22,20 @@ void VehicleTransparentEffect::Init(VehicleManagment::Vehicle* vehicle) {
     m_TuningListener += vehicle->Tuning->OnOverrideTuning.Add(this, &VehicleTransparentEffect::ResetEffect);
 }
 
-engine::Task<void> VehicleTransparentEffect::InitializeDitheringAsync() {
-  co_await engine::Until([this] { return Vehicle && (!Vehicle->Tuning || Vehicle->Tuning->IsInitialized); });
-  co_await Dither::InitializeDitheringAsync();
-}
-
 engine::Task<void> VehicleTransparentEffect::Dithering(bool force) {
-  if (m_DitheringInProgress) co_return;
-  m_DitheringInProgress = true;
-  std::exception_ptr error;
-  try {
-    co_await Dither::Dithering(force);
-  } catch (const std::exception&) {
-    error = std::current_exception();
-  }
-  m_DitheringInProgress = false;  // also after a failure, so that the next try has its chance
-  if (error) std::rethrow_exception(error);
+  co_await engine::Until([this] { return Vehicle && (!Vehicle->Tuning || Vehicle->Tuning->IsInitialized); },
+                         m_WaitForParts.Restart());
+  co_await Dither::Dithering(force);
+}
+void VehicleTransparentEffect::Undithering() {
+  m_WaitForParts.Cancel();
+  Dither::Undithering();
 }
 
 void VehicleTransparentEffect::ResetEffect() {
-  bool dithered = IsDithering;
+  if (!IsDithering) return;  // it may still wait for these parts
   Undithering();
-  if (dithered) Dithering(false).Detach();
+  Dithering(false).Detach();
 }
 
 void VehiclePassiveMode::Init(VehicleManagment::Vehicle& vehicle) {

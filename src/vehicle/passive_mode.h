@@ -15,12 +15,12 @@ class VehicleTransparentEffect : public Nox::Effects::Dither::Dither {
  public:
   engine::Ref<VehicleManagment::Vehicle> Vehicle;
   void Init(VehicleManagment::Vehicle* vehicle);
-  engine::Task<void> InitializeDitheringAsync() override;  // waits until the car has its final parts
-  engine::Task<void> Dithering(bool force) override;
+  engine::Task<void> Dithering(bool force) override;  // once the car has its final parts
+  void Undithering() override;
 
  private:
   void ResetEffect();  // tuning replaced parts
-  bool m_DitheringInProgress = false;
+  engine::CancelSource m_WaitForParts;
   engine::Connections m_TuningListener;
 };
 

@@ -524,6 +524,18 @@ TEST_CASE("a passive car is see-through, and comes back when its time is over") 
   CHECK(car.Object().Layer == layer);
   CHECK(!car.Object().Get<PassiveMode::VehicleTransparentEffect>()->IsDithering);
 
+  // Its parts come late, and find out what is wanted by then.
+  for (bool isOver : {true, false}) {
+    car.Tuning->IsInitialized = false;
+    passive.On(true, false);
+    if (isOver) passive.Off();
+    yard.Wait(0.1f);
+    car.Tuning->IsInitialized = true;
+    yard.Wait(0.1f);
+    CHECK(car.Object().Get<PassiveMode::VehicleTransparentEffect>()->IsDithering == !isOver);
+  }
+  passive.Off();
+
   // What a car is found by stays where it is, passive or not.
   SceneObject& sensor = world.Create("sensor", &car.Object());
   sensor.Add<BoxCollider>([](BoxCollider& box) { box.SetTrigger(true); });
