@@ -50,7 +50,6 @@ void ShopItem::TryPurchase(std::function<void(bool)> onPurchased) {
         Statwell::StatwellSender::SendEvent(self->_statwellEventNameSuccessPay);
       ShopItemComponent* components[] = {&self->_limitations, &self->_availability, &self->_reward, &self->_payment};
       for (ShopItemComponent* component : components) component->SuccessPurchase();
-      Drav::GameData::Current().ForceSave();
     }
     self->Finish(paid, onPurchased);
   });
@@ -121,6 +120,7 @@ void ShopManager::AfterTryPurchase(ShopItem& item, bool success) {
   (success ? OnPurchaseSuccess : OnPurchaseFail)(item.UniqueID());
   OnAnyPurchase();
   SaveData();
+  if (success) Drav::GameData::Current().ForceSave();
 }
 
 template <class List, class F> static void ForEachEntity(const List& list, const char* operation, F action) {

@@ -90,6 +90,22 @@ TEST_CASE("shop") {
     CHECK_FALSE(stage.Item("starter_kit").CanDisplay());
   }
 
+  SUBCASE("a gift that was taken is taken, however soon the program ends") {
+    struct Disk : Data::MemorySaveProvider {
+      std::map<std::string, std::string> Written;
+      void ForceSave() override { Written = Values; }
+    };
+    ShopStage stage;
+    auto disk = std::make_shared<Disk>();
+    disk->Values = stage.Save->Values;
+    GameData::UseForTests(disk);
+    stage.Item("daily_gift").TryPurchase();
+    stage.Save->Values = disk->Written;
+    GameData::UseForTests(stage.Save);
+    stage.Return();
+    CHECK_FALSE(stage.Item("daily_gift").CanBeBought());
+  }
+
   SUBCASE("offers come and go") {
     ShopStage stage;
     auto& group = dynamic_cast<ShopItemGroupRefreshing&>(stage.Group("cars"));
