@@ -10,9 +10,11 @@ enum class TextType : uint8_t {
   GameEventFinished,
   TemplateYouReward,
   NotEnoughPlayers,
-  OneIsKeptOut
+  OneIsKeptOut,
+  NextRemoval
 };
-ENUM(TextType, None, GameEventStarted, GameEventFinished, TemplateYouReward, NotEnoughPlayers, OneIsKeptOut)
+ENUM(TextType, None, GameEventStarted, GameEventFinished, TemplateYouReward, NotEnoughPlayers, OneIsKeptOut,
+     NextRemoval)
 
 }  // namespace Drav::Multiplayer::Common::TextProvide
 

@@ -5,6 +5,7 @@
 #include "engine/core/log.h"
 #include "engine/core/random.h"
 #include "engine/platform/options.h"
+#include "engine/text/format.h"
 #include "engine/text/localization.h"
 #include "net/rooms/play/playground.h"
 #include "net/wire/binary_serializer.h"
@@ -391,8 +392,11 @@ TEST_CASE("who has the room of another removes a pest, but not one player after 
   REQUIRE(engine::localization.Load("content/texts").empty());
   Player &maker = play.AddInRoom("maker"), &heir = play.AddInRoom("heir"), &rude = play.AddInRoom("rude");
   Player &pest = play.AddInRoom("pest"), &guest = play.AddInRoom("guest");
-  string told;
-  heir.Net.ClientRoomEvents.OnNotification.Add([&](const string& text, const string&) { told = text; });
+  string told, when;
+  heir.Net.ClientRoomEvents.OnNotification.Add([&](const string& text, const string& more) {
+    told = text;
+    when = more;
+  });
   auto removes = [&](Player& by, const Player& whom) {
     TestCar* hand = Spawn(play, by);
     REQUIRE(hand);
@@ -409,6 +413,7 @@ TEST_CASE("who has the room of another removes a pest, but not one player after 
     engine::localization.SetLanguage(language);
     CHECK(!removes(heir, guest));
     CHECK(told == engine::Translate("rooms_one_is_kept_out"));
+    CHECK(when == engine::FormatText(engine::Translate("rooms_next_removal"), 5));
   }
   CHECK(play.Result(pest.Net.JoinRoomAsync("room")).Code == ResponseCode::PlayerIsBarred);
   play.Step(300);

@@ -167,9 +167,13 @@ void RoomMamager::CmdServerRoomLeave(ConnectionId connection, const std::string&
 
 void RoomMamager::Kick(RoomServerView& room, const std::string& byUserId, const std::string& userId) {
   if (byUserId.empty() || byUserId != room.HostUserId() || userId == byUserId || !Common::IsRoomUserId(userId)) return;
-  if (!room.Bar(userId, m_Server.KickSeconds))
-    return m_Server.Answer(room.Lobby.GetPlayerByUserId(byUserId)->ClientId,
-                           ServerNetworkPeer::CrateCmdRoomNotification(TextType::OneIsKeptOut));
+  if (!room.Bar(userId, m_Server.KickSeconds)) {
+    const int32_t minutes = (room.SecondsToNextBar() + 59) / 60;
+    return m_Server.Answer(
+        room.Lobby.GetPlayerByUserId(byUserId)->ClientId,
+        ServerNetworkPeer::CrateCmdRoomNotification(TextType::OneIsKeptOut, {},
+                                                    minutes > 0 ? TextType::NextRemoval : TextType::None, {minutes}));
+  }
   PlayerServerView* player = room.Lobby.GetPlayerByUserId(userId);
   if (!player || player->Room != &room) return;
   room.RemovePlayer(*player);

@@ -259,6 +259,13 @@ bool RoomServerView::Bar(const std::string& userId, int seconds) {
   return true;
 }
 
+int RoomServerView::SecondsToNextBar() const {
+  int seconds = 0;
+  for (const Ban& ban : m_Bans)
+    if (!ban.IsByMaker) seconds = std::max(seconds, SecondsBarred(ban.UserId));
+  return seconds;
+}
+
 int RoomServerView::SecondsBarred(const std::string& userId) const {
   auto ban = std::ranges::find(m_Bans, userId, &Ban::UserId);
   return ban == m_Bans.end() ? 0 : int(std::ceil(std::max(ban->Until - engine::loop.Time.Real, 0.0)));

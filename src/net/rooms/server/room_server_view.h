@@ -51,6 +51,7 @@ class RoomServerView : public RoomInfo {
   // The host's word, and nobody else's. Whoever waits in a room gets it when its maker goes, so any other host keeps
   // out one player at a time, and never its maker. False: that was one too many.
   bool Bar(const std::string& userId, int seconds);
+  int SecondsToNextBar() const;  // by a host who didn't make the room
   int SecondsBarred(const std::string& userId) const;
   std::vector<std::string> Barred() const;
   bool ContainsPlayerById(const PlayerServerView& player) const { return player.Room == this; }
