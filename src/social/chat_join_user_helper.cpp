@@ -23,10 +23,11 @@ engine::Task<void> ChatJoinUserHelper::JoinToUser(TesselChat::User user) {
   }
 }
 
-void ChatJoinUserHelper::GiveUp() {
-  if (!m_JoinToUser) return;
+engine::Task<void> ChatJoinUserHelper::GiveUp() {
+  if (!m_JoinToUser || !m_Joining.Active()) co_return;
   m_Joining.Cancel();
-  if (m_Controller) m_Controller->GiveUpEntering();
+  if (m_JoinUserCallback) m_JoinUserCallback->OnGiveUp();
+  if (m_Controller) co_await m_Controller->GiveUpEntering();
   Fail(GivenUp, "given_up");
 }
 

@@ -11,7 +11,7 @@ struct ILobbyGate {
   virtual ~ILobbyGate() = default;
   virtual engine::Task<bool> ConnectAndJoinLobbyIfNeed() = 0;
   virtual engine::Task<Multiplayer::ServerResponse> JoinRoomAsync(Multiplayer::Common::RoomInfo room) = 0;
-  virtual void GiveUpEntering() = 0;
+  virtual engine::Task<void> GiveUpEntering() = 0;
 };
 
 std::string TextOfRefusal(const Multiplayer::ServerResponse& answer);  // why a room doesn't take the player
@@ -26,10 +26,11 @@ class ChatJoinUserHelper : public engine::Component {
     virtual ~IJoinUserCallback() = default;
     virtual void OnJoinError(int code, const std::string& message) = 0;
     virtual void OnJoinSuccess() = 0;
+    virtual void OnGiveUp() {}  // and waits until he is sure to stay where he was
   };
   void SetJoinUserCallback(IJoinUserCallback* callback) { m_JoinUserCallback = callback; }
   engine::Task<void> JoinToUser(TesselChat::User user);  // however it ends, the callback hears of it
-  void GiveUp();
+  engine::Task<void> GiveUp();
 
  protected:
   void OnStart() override;

@@ -61,8 +61,14 @@ void ChatSceneController::OnJoinError(int code, const std::string& message) {
     Toast::Show(engine::Translate("key_room_join_error"));
   ShowJoining(false);
 }
+void ChatSceneController::OnGiveUp() { ShowWay("chat_staying", false); }
+void ChatSceneController::ShowWay(const char* term, bool canGiveUp) {
+  joinUserIndicator->GetInChildren<engine::ui::Text>()->ShowTerm(term);
+  joinUserIndicator->GetInChildren<engine::ui::Button>()->SetInteractable(canGiveUp);
+}
 void ChatSceneController::ShowJoining(bool isJoining) {
   joinUserIndicator->SetActive(isJoining);
+  if (isJoining) ShowWay("chat_joining", true);
   auto* level = isJoining ? EntryPoint::Get<LevelManager>() : nullptr;
   m_HoldOfJoining = level ? level->Take(DriverHold::Road) : DriverHold();
 }

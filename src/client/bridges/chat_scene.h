@@ -12,7 +12,8 @@ class ChatSceneController : public engine::Component, public ChatJoinUserHelper:
   CLASS(ChatSceneController, engine::Component)
  public:
   void OnJoinError(int code, const std::string& message) override;
-  void OnJoinSuccess() override {}                // the scene changes
+  void OnJoinSuccess() override {}  // the scene changes
+  void OnGiveUp() override;
   void JoinToUser(const TesselChat::User& user);  // asks first where something would be lost
 
  protected:
@@ -23,6 +24,7 @@ class ChatSceneController : public engine::Component, public ChatJoinUserHelper:
 
  private:
   void ShowJoining(bool isJoining);
+  void ShowWay(const char* term, bool canGiveUp);
   engine::Ref<engine::SceneObject> joinUserIndicator;
   Gameplay::VehicleManagment::DriverHold m_HoldOfJoining;
 };

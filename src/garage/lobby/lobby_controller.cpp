@@ -56,8 +56,9 @@ DESCRIBE(LobbyController) { FIELDS(IsInGameplay); }
 void LobbyController::Initialize() {
   Net().ClientEvents.OnJoinRoom.Add(this, [this](RoomClientView& room) {
     Net().Client->IsQueueRunning = false;  // commands wait while the level loads
-    DataTransfer::ReturnsByDoor();         // that was in another one
     FollowInChat(room);
+    if (m_StaysInRoom) return;
+    DataTransfer::ReturnsByDoor();  // that was in another one
     StartLoadingLevel(room);
   });
   if (!IsInGameplay) {  // what befalls him in the workshop
@@ -165,18 +166,32 @@ Task<ServerResponse> LobbyController::Enter(std::string roomId, std::optional<Mu
   const engine::CancelToken token = m_Entering.Restart();
   const bool isThere = !toCreate || co_await Net().CreateRoomAsync(*toCreate).With(token);
   ServerResponse answer = ResponseCode::RoomCreateTimeout;
-  if (isThere) answer = co_await Net().JoinRoomAsync(roomId).With(token);
+  if (isThere) answer = co_await (m_Answer = Net().JoinRoomAsync(roomId)).With(token);
   m_Entering.Cancel();
   co_return answer;
 }
 
-void LobbyController::GiveUpEntering() {
-  if (!IsEntering()) return;
+Task<void> LobbyController::GiveUpEntering() {
+  if (!IsEntering()) co_return;
   m_Entering.Cancel();
   const ClientState state = Net().Client ? Net().Client->ClientState : ClientState::Disconnected;
   // A request that is on its way can't be called back, but the server keeps nobody whose connection has ended.
   if (state == ClientState::CreatingRoom || state == ClientState::JoiningOnRoom)
     Net().Disconect(DisconnectCause::UnknownClientError);
+  else if (state == ClientState::JoinedOnRoom && Net().Client->Joined.Code == ResponseCode::None)
+    co_await StayInRoom(Net().Client->CurrentRoom->Id);
+}
+
+// The server may have moved him already. Then he asks for his own room again, where his car is put anew.
+Task<void> LobbyController::StayInRoom(std::string roomId) {
+  m_StaysInRoom = true;
+  const bool wasMoved = (co_await m_Answer).IsOk;
+  ServerResponse back = ResponseCode::Ok;
+  if (wasMoved) back = co_await Net().JoinRoomAsync(roomId);
+  m_StaysInRoom = false;
+  if (!Net().Client || !Net().Client->InRoom()) co_return;
+  if (!back.IsOk) Toast::Show(engine::Translate("chat_not_back"), 10);
+  if (wasMoved && IsInGameplay) StartLoadingLevel(*Net().Client->CurrentRoom);
 }
 
 // Whoever is in a room has its chat, too, as soon as the chat is there.

@@ -35,7 +35,9 @@ class LobbyController : public engine::Component, public IInitializable, public 
   engine::Task<bool> CreateAndJoinNewRoomAsync(std::string name, int maxPlayers, std::string levelId);
   engine::Task<Multiplayer::ServerResponse> JoinRoomAsync(RoomInfo room) override;
   bool IsEntering() const { return m_Entering.Active(); }
-  void GiveUpEntering() override;  // the player has gone elsewhere: he isn't pulled in, nor kept by the server
+  // The player has gone elsewhere: he isn't pulled in, nor kept by the server. Who has a room is in that one
+  // afterwards.
+  engine::Task<void> GiveUpEntering() override;
 
   void ReturnAndLoadCurrentRoom();  // after a visit to the garage that kept the room
   void StartLoadingLevel(const std::string& levelId);
@@ -45,8 +47,9 @@ class LobbyController : public engine::Component, public IInitializable, public 
  private:
   static constexpr int TIME_TO_LOAD = 30;    // seconds until the server gives up on the player
   static constexpr float CHAT_TIMEOUT = 10;  // seconds, for its login
-  void OnDestroy() override { GiveUpEntering(); }
+  void OnDestroy() override { GiveUpEntering().Detach(); }
   engine::Task<Multiplayer::ServerResponse> Enter(std::string roomId, std::optional<Multiplayer::RoomOptions> toCreate);
+  engine::Task<void> StayInRoom(std::string roomId);
   engine::Task<bool> ConnectAndJoin();
   engine::Task<void> ChatLogin();
   void TryLoadLevel(const std::string& levelId);
@@ -58,6 +61,8 @@ class LobbyController : public engine::Component, public IInitializable, public 
   bool m_IsInitialized = false;
   engine::Task<bool> m_Joining;
   engine::CancelSource m_Entering;
+  engine::Task<Multiplayer::ServerResponse> m_Answer;  // of the room that he asked for last
+  bool m_StaysInRoom = false;                          // whatever that says
   int64_t m_StartingTimestamp = 0, m_BackgroundTime = 0;
   static inline Drav::VehicleManagment::VehicleTuningData
       m_CachedTuningData;  // of the garage, for controllers in levels

@@ -62,7 +62,7 @@ void LobbyMainPanel::CloseAll() {
   CreateRoomPanel->Close();
   if (!wasOpen) return;
   m_LobbyRoomManager->TurnBack();
-  m_LobbyController->GiveUpEntering();
+  m_LobbyController->GiveUpEntering().Detach();
 }
 
 BasePanel& LobbyMainPanel::Open() {

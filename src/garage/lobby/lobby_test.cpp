@@ -574,8 +574,9 @@ TEST_CASE("in a room") {
   }
 
   SUBCASE("who follows a friend in vain stays in his room, also in the workshop") {
-    lobby.Open("Full", 2, 2);
     lobby.Rooms().QuickPlay(false);
+    lobby.Open("Drift school", 1);
+    lobby.Open("Full", 2, 2);
     for (const char* scene : {"scenes/town", "scenes/garage"}) {
       REQUIRE(arrivesIn(scene));
       auto& helper = engine::world.Create("helper").Add<Chat::ChatJoinUserHelper>();
@@ -586,14 +587,43 @@ TEST_CASE("in a room") {
       CHECK(lobby.Until([&] { return joining.Done(); }, 2));
       CHECK(lobby.Net.Client->CurrentRoom->Id == "Night shift");
       CHECK(host.Client->CurrentRoom->Players.size() == 2);
+
+      // He thinks better of it, but the server has already let him in.
+      lobby.Town.Network.Delay = 1;
+      user.UserLocation = TesselChat::UserLocation{"town", "Drift school", "Drift school"};
+      helper.JoinToUser(user).Detach();
+      lobby.Wait(1.5);
+      CHECK(lobby.Town.ServerRoom("Drift school")->Players.size() == 2);
+      auto givingUp = helper.GiveUp();
+      REQUIRE(lobby.Until([&] { return givingUp.Done(); }));
+      lobby.Town.Network.Delay = 0;
+      REQUIRE(arrivesIn(scene));
+      CHECK(lobby.Net.Client->CurrentRoom->Id == "Night shift");
+      CHECK(host.Client->CurrentRoom->Players.size() == 2);
+      CHECK(lobby.Town.ServerRoom("Drift school")->Players.size() == 1);
       if (auto* level = EntryPoint::Get<LevelManager>()) level->LeaveLevel(false, true);
     }
+    CHECK(UI::UiGarageController::IsRoomInBackground());
     REQUIRE(lobby.Town.Result(lobby.Town.Players.back()->Net.LeaveRoomAsync()));
     TesselChat::User user;
     user.UserLocation = TesselChat::UserLocation{"town", "Full", "Full"};
     engine::world.FindFirst<Chat::ChatJoinUserHelper>()->JoinToUser(user).Detach();
     REQUIRE(arrivesIn("scenes/town"));
     CHECK(lobby.Net.Client->CurrentRoom->Id == "Full");
+
+    // Somebody takes his seat meanwhile.
+    lobby.Town.Network.Delay = 1;
+    user.UserLocation = TesselChat::UserLocation{"town", "Drift school", "Drift school"};
+    auto& helper = engine::world.Create("helper").Add<Chat::ChatJoinUserHelper>();
+    lobby.Wait(0.1);
+    helper.JoinToUser(user).Detach();
+    helper.GiveUp().Detach();
+    lobby.Town.ServerRoom("Full")->MaxPlayers = 1;
+    REQUIRE(lobby.Until([] { return Loader::Instance().IsLoading(); }));
+    CHECK(lobby.Told() == engine::Translate("chat_not_back"));
+    lobby.Town.Network.Delay = 0;
+    REQUIRE(arrivesIn("scenes/town"));
+    CHECK(lobby.Net.Client->CurrentRoom->Id == "Drift school");
   }
 
   SUBCASE("the car is passive while its driver can't look after it, and goes with him into the workshop") {
