@@ -121,7 +121,7 @@ TEST_CASE("the players of a room see the same traffic lights, whenever they came
   CHECK(seen(1018) == first);
 }
 
-TEST_CASE("amber stands beside red, and never beside green") {
+TEST_CASE("amber stands beside red, and never beside green, also when a light is missing") {
   using namespace Drav::Gameplay::Props;
   engine::MeshData lamps;
   for (const char* lamp : {"signal red", "signal amber", "signal green"}) lamps.Slots.push_back({lamp, 0, 0});
@@ -144,7 +144,7 @@ TEST_CASE("amber stands beside red, and never beside green") {
   };
   TrafficLight &main = add(TrafficDirection::X), &side = add(TrafficDirection::Z);
   auto& lights = world.Create("lights").Add<TrafficLightController>();
-  lights.Initialize(10, {main, side});
+  lights.Initialize(10, {{}, main, side});  // a level may name one that it hasn't
   lights.Hold(TrafficDirection::Z);
   Wait(2);
   CHECK((lit(main) == "r" && lit(side) == "g"));

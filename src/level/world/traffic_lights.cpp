@@ -74,17 +74,16 @@ void TrafficLightController::Initialize(float timeCycle, const std::vector<engin
   TrafficLights = trafficLights;
   m_TimeCycle = timeCycle;
   for (const auto& light : TrafficLights) {
-    if (!light) return;
+    if (!light) continue;
     light->Initialize();
     light->AllOff();
   }
-  m_Complete = true;
 }
 
 std::vector<TrafficLight*> TrafficLightController::InGroup(Props::TrafficDirection trafficDirection) const {
   std::vector<TrafficLight*> group;
   for (const auto& light : TrafficLights)
-    if (m_Complete && light && light->TrafficDirection == trafficDirection) group.push_back(light.get());
+    if (light && light->TrafficDirection == trafficDirection) group.push_back(light.get());
   return group;
 }
 

@@ -66,7 +66,6 @@ class TrafficLightController : public SingletoneNulleble<TrafficLightController>
   engine::Routine Switch(Props::TrafficDirection trafficDirection, bool toGreen);
   std::vector<TrafficLight*> InGroup(Props::TrafficDirection trafficDirection) const;
   float m_DelayTimeForSwitching = 1.5f;
-  bool m_Complete = false;  // every light was there when it began
   engine::RoutineHandle m_Cycle, m_Red, m_Green;
 };
 // Switches by the server's clock, so that all players of a room see the same.
