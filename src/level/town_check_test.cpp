@@ -108,6 +108,9 @@ struct Survey : Drav::Town {
       if (plan.RailDistance(thing.At) < TownPlan::KeptClear) Report(thing.Kind, at, "stands by the rails");
       if (plan.IsNearJunction(thing.At, TownPlan::KeptClear)) Report(thing.Kind, at, "stands by a junction");
     }
+    for (const engine::recipes::House& house : Land.Layout().Houses)
+      if (Land.Layout().WedgesCars(house))
+        Report("a house", {house.At.x, 0, house.At.y}, "lets a car in beside it, but not turn");
     for (const engine::recipes::Standing& plant : Land.Layout().Plants)
       if (Land.Layout().HidesLight(plant)) Report(plant.Kind, {plant.At.x, 0, plant.At.y}, "hides a traffic light");
     for (const auto& lane : Drav::Gameplay::Navigation::TownStreets::Find()->Roads().Lanes())
@@ -150,34 +153,15 @@ struct Survey : Drav::Town {
   }
   bool LeadsThroughHouse(const Vec3& from, const Vec3& to) const {
     for (const engine::recipes::House& house : Land.Layout().Houses) {
-      Quat back = Inverse(Quat::Euler(0, house.Yaw, 0));
       Vec3 middle{house.At.x, from.y, house.At.y};
       Vec3 closest = Drav::Gameplay::Navigation::ClosestOnLine(from, to, middle);
       if (Distance(middle, closest) > house.Width + house.Depth || closest.y < Land.Height(closest) - 2) continue;
       for (float share = 0, step = 1 / std::max(1.f, Distance(from, to)); share < 1; share += step) {
-        Vec3 inside = back * (Lerp(from, to, share) - middle);
-        if (std::abs(inside.x) < house.Width / 2 && std::abs(inside.z) < house.Depth / 2) return true;
+        const Vec3 at = Lerp(from, to, share);
+        if (house.Within({at.x, at.z}) > 0) return true;
       }
     }
     return false;
-  }
-
-  // Near the starts, where newcomers drive: a car that fits between two houses must be able to turn there, or it is
-  // wedged between their walls. The old town is narrow everywhere.
-  void CheckGaps() {
-    const auto starts = Land.Places("spawn");
-    for (const engine::recipes::House& house : Land.Layout().Houses) {
-      if (house.Style == "old" || std::ranges::none_of(starts, [&](const engine::recipes::Place& start) {
-            return Distance(start.At, house.At) < 150;
-          }))
-        continue;
-      for (float side : {-1.f, 1.f}) {
-        const Vec3 along = Quat::Euler(0, house.Yaw, 0) * Vec3{side, 0, 0};
-        const Vec3 flank = OnGround(Vec3{house.At.x, 0, house.At.y} + along * (house.Width / 2 + 0.1f));
-        if (!LeadsThroughHouse(flank, flank + along * 2.4f) && LeadsThroughHouse(flank, flank + along * 6.9f))
-          Report("the gap beside a house", flank, "lets a car in, but not turn");
-      }
-    }
   }
 
   // Only what the player hits first counts for him, so traffic has to leave it standing.
@@ -222,7 +206,6 @@ TEST_CASE("all that a player is sent to stands on open ground, and streets and r
     survey.CheckStarts();
     survey.CheckStreets();
     survey.CheckRoutes();
-    survey.CheckGaps();
     survey.CheckAll<Kelto::QuestSystem::MapQuestEntryPoint>("the ring of a job");
     survey.CheckAll<Kelto::QuestSystem::MapQuestTriggerPoint>("the goal of a job");
     survey.CheckAll<Kelto::RewardWorldPlacement::RewardWorldPlacementZone>("a present");

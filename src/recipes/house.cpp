@@ -302,6 +302,13 @@ class HouseMaker {
 
 float House::Height() const { return GroundFloor + float(std::max(1, Floors) - 1) * FloorHeight; }
 
+Vec2 House::Front() const { return {std::sin(Yaw * DegToRad), std::cos(Yaw * DegToRad)}; }
+
+float House::Within(const Vec2& p) const {
+  const Vec2 way = p - At, front = Front();
+  return std::min(Width / 2 - std::abs(way.x * front.y - way.y * front.x), Depth / 2 - std::abs(Dot(way, front)));
+}
+
 MeshData MakeHouse(const House& house, bool low) { return HouseMaker(house, low).Make(); }
 
 }  // namespace engine::recipes

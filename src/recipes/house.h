@@ -15,7 +15,9 @@ struct House {
   Color Wall{0.95f, 0.9f, 0.8f, 1};
   int Variant = 0;  // decides everything else
 
-  float Height() const;  // up to the eaves
+  float Height() const;               // up to the eaves
+  Vec2 Front() const;                 // the way that it faces
+  float Within(const Vec2& p) const;  // how far a place is inside its walls; negative outside
 };
 
 // Around the middle of the house, with the street at +z. `low` is for a distance.

@@ -17,6 +17,7 @@ class Planner {
     for (const Street& street : m_Plan.Streets)
       if (street.Houses != "none")
         for (float side : {1.f, -1.f}) LineHouses(street, side);
+    ClearCorners();
     for (size_t i = 0; i < m_Plan.Streets.size(); ++i) LineStreet(i);
     for (const Area& area : m_Plan.Areas) FillArea(area);
     for (const Standing& landmark : m_Plan.Landmarks) m_Layout.Things.push_back(landmark);
@@ -34,9 +35,9 @@ class Planner {
   Size HouseSize(const std::string& style) {
     auto bays = [&](int low, int high) { return float(m_Random.Range(low, high)) * 3; };
     if (style == "old") return {bays(2, 5), bays(3, 4), m_Random.Range(2, 5), 0.05f};
-    if (style == "tower") return {bays(6, 10), bays(5, 6), m_Random.Range(5, 10), m_Random.Range(4.f, 9.f)};
+    if (style == "tower") return {bays(6, 10), bays(5, 6), m_Random.Range(5, 10), m_Random.Range(7.f, 9.f)};
     if (style == "works") return {bays(9, 14), bays(7, 9), m_Random.Range(2, 4), m_Random.Range(7.f, 14.f)};
-    return {bays(4, 7), bays(4, 5), m_Random.Range(3, 6), m_Random.Chance(0.6f) ? 0.05f : m_Random.Range(3.f, 7.f)};
+    return {bays(4, 7), bays(4, 5), m_Random.Range(3, 6), m_Random.Chance(0.7f) ? 0.05f : m_Random.Range(7.f, 9.f)};
   }
 
   Color WallColor(const std::string& style) {
@@ -51,9 +52,10 @@ class Planner {
   }
 
   static Vec2 Forward(float yaw) { return {std::sin(yaw * DegToRad), std::cos(yaw * DegToRad)}; }
+  static Vec2 Right(const Vec2& way) { return {way.y, -way.x}; }
 
   bool HasRoom(const House& house) const {
-    Vec2 out = Forward(house.Yaw), along{out.y, -out.x};
+    Vec2 out = house.Front(), along = Right(out);
     for (int i = -2; i <= 2; ++i)
       for (int k = -2; k <= 2; ++k) {
         Vec2 p = house.At + along * ((house.Width / 2 - 0.3f) * float(i) / 2) +
@@ -69,18 +71,45 @@ class Planner {
     return true;
   }
   static bool Overlap(const House& a, const House& b) {
-    Vec2 outA = Forward(a.Yaw), alongA{outA.y, -outA.x}, outB = Forward(b.Yaw), alongB{outB.y, -outB.x};
+    Vec2 out = b.Front(), along = Right(out);
     for (int i = -3; i <= 3; ++i)
-      for (int k = -3; k <= 3; ++k) {
-        Vec2 way = b.At + alongB * (b.Width / 6 * float(i)) + outB * (b.Depth / 6 * float(k)) - a.At;
-        if (std::abs(Dot(way, alongA)) < a.Width / 2 - 0.25f && std::abs(Dot(way, outA)) < a.Depth / 2 - 0.25f)
-          return true;
-      }
+      for (int k = -3; k <= 3; ++k)
+        if (a.Within(b.At + along * (b.Width / 6 * float(i)) + out * (b.Depth / 6 * float(k))) > 0.25f) return true;
     return false;
+  }
+
+  // Neighbours come to touch, or leave a passage, whichever changes them less; false if there is no way.
+  static bool CloseGap(House& a, House& b, float side) {
+    const Vec2 toB = Right(a.Front()) * side, toA = Right(b.Front()) * -side;
+    auto gap = [](const House& house, const Vec2& way, const House& next) {  // to its closest corner
+      const Vec2 front = next.Front();
+      return Dot(next.At - house.At, way) - house.Width / 2 - std::abs(Dot(Right(front), way)) * next.Width / 2 -
+             std::abs(Dot(front, way)) * next.Depth / 2;
+    };
+    auto widen = [](House& house, const Vec2& way, float by) {
+      house.At = house.At + way * (by / 2);
+      house.Width += by;
+    };
+    constexpr float joint = 0.05f, slit = 1.5f, passage = 7, narrowest = 5;
+    const float open = gap(a, toB, b), missing = passage - open;
+    const float bend = std::abs(Dot(toA, a.Front())) * b.Depth / 2;  // that keeps their walls apart
+    const float spareA = a.Width - narrowest, spare = spareA + b.Width - narrowest;
+    if (missing <= 0) return true;
+    if (bend < slit && (open < missing || spare < missing)) {
+      widen(a, toB, (open - joint) / 2);
+      widen(b, toA, gap(b, toA, a) - joint);
+    } else if (spare >= missing) {
+      widen(a, toB, -missing * spareA / spare);
+      widen(b, toA, -missing * (1 - spareA / spare));
+    } else {
+      return false;
+    }
+    return true;
   }
 
   // Houses stand shoulder to shoulder along their street, fronts to the pavement.
   void LineHouses(const Street& street, float side) {
+    const size_t first = m_Layout.Houses.size();
     for (float at = 4; at < street.Length - 4;) {
       Size size = HouseSize(street.Houses);
       float middle = at + size.Width / 2;
@@ -99,7 +128,7 @@ class Planner {
       house.Yaw = Repeat(std::atan2(-out.x, -out.y) * RadToDeg, 360);
       house.Wall = WallColor(street.Houses);
       house.Variant = m_Random.Range(0, 1000);
-      if (!HasRoom(house)) {
+      if (!HasRoom(house) || (m_Layout.Houses.size() > first && !CloseGap(m_Layout.Houses.back(), house, side))) {
         at += 3;
         continue;
       }
@@ -108,16 +137,19 @@ class Planner {
     }
   }
 
+  void ClearCorners() {  // where rows meet
+    std::vector<House>& houses = m_Layout.Houses;
+    for (size_t i = houses.size(); i-- > 0;) {
+      if (!m_Layout.WedgesCars(houses[i])) continue;
+      houses.erase(houses.begin() + ptrdiff_t(i));
+      i = houses.size();  // its neighbours stand freely now
+    }
+  }
+
   bool IsClear(const Vec2& p, float margin) const {
     if (p.x < 3 || p.y < 3 || p.x > m_Plan.Size - 3 || p.y > m_Plan.Size - 3) return false;
     if (m_Ground.Field(Surface::Water, p) > -margin || m_Plan.RailDistance(p) < 2.6f) return false;
-    for (const House& house : m_Layout.Houses) {
-      Vec2 way = p - house.At, out = Forward(house.Yaw);
-      if (std::abs(Dot(way, out)) < house.Depth / 2 + margin &&
-          std::abs(way.x * out.y - way.y * out.x) < house.Width / 2 + margin)
-        return false;
-    }
-    return true;
+    return std::ranges::none_of(m_Layout.Houses, [&](const House& house) { return house.Within(p) > -margin; });
   }
 
   bool NearPlace(const Vec2& p, float distance) const {  // ramps, stations and spawn points stay free
@@ -324,7 +356,7 @@ class Planner {
       float turn = m_Random.Value() * 360;
       if (!m_Random.Chance(chance) || m_Ground.At(p) != Surface::Grass) continue;
       if (m_Ground.RoadDistance(p) < 4 || m_Ground.Field(Surface::Paving, p) > -1.5f ||
-          m_Ground.Field(Surface::Gravel, p) > -2 || !IsClear(p, 2.5f))
+          m_Ground.Field(Surface::Gravel, p) > -2 || !IsClear(p, 4.5f))  // passages between houses stay free
         continue;
       bool near = false;
       for (const Standing& other : m_Layout.Plants) near |= Distance(other.At, p) < 3.6f;
@@ -360,6 +392,21 @@ bool TownLayout::HidesLight(const Standing& plant) const {
          });
 }
 
+bool TownLayout::WedgesCars(const House& house) const {
+  Vec2 out = house.Front();
+  for (float wall : {house.Depth, house.Width, house.Depth, house.Width}) {
+    float gap = 0;
+    for (float room = CarTurns; room > 0.01f && gap < CarTurns; gap += room) {
+      const Vec2 place = house.At + out * (wall / 2 + gap);
+      for (const House& other : Houses)
+        if (&other != &house) room = std::min(room, -other.Within(place));
+    }
+    if (gap > CarEnters && gap < CarTurns) return true;
+    out = {out.y, -out.x};
+  }
+  return false;
+}
+
 TownLayout TownLayout::Generate(const TownPlan& plan, const Ground& ground, const Roads& roads) {
   return Planner(plan, ground, roads).Make();
 }
@@ -390,7 +437,7 @@ std::string TownLayout::Write() const {
       "{ // What stands in the town. Made by `preview layout` from the plan, then edited by hand.\n"
       "  // [style, x, y, heading of the front, width, depth, floors, colour, variant]\n  \"houses\": [\n";
   for (const House& h : Houses)
-    text += fmt::format("    [\"{}\", {:.1f}, {:.1f}, {:.1f}, {:.0f}, {:.0f}, {}, \"{}\", {}],\n", h.Style, h.At.x,
+    text += fmt::format("    [\"{}\", {:.1f}, {:.1f}, {:.1f}, {:.1f}, {:.0f}, {}, \"{}\", {}],\n", h.Style, h.At.x,
                         h.At.y, h.Yaw, h.Width, h.Depth, h.Floors, ColorText(h.Wall), h.Variant);
   auto list = [&](const char* title, const char* name, const std::vector<Standing>& standings) {
     text += fmt::format("  ],\n  // {}\n  \"{}\": [\n", title, name);

@@ -10,7 +10,9 @@ struct TownLayout {
   std::vector<House> Houses;
   std::vector<Standing> Plants, Things;
 
-  bool HidesLight(const Standing& plant) const;  // from drivers who come up to it
+  static constexpr float CarEnters = 1.7f, CarTurns = 6.8f;  // metres between two walls
+  bool WedgesCars(const House& house) const;                 // one that gets in beside it can't turn there
+  bool HidesLight(const Standing& plant) const;              // from drivers who come up to it
   static TownLayout Generate(const TownPlan& plan, const Ground& ground, const Roads& roads);
   static TownLayout Read(const Recipe& recipe);  // throws Fault
   std::string Write() const;

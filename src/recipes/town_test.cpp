@@ -33,6 +33,24 @@ TEST_CASE("surfaces claim their places, with kerbs, bridges and hills") {
   for (const Vertex& vertex : mesh.Vertices) REQUIRE(std::isfinite(vertex.Position.y));
 }
 
+TEST_CASE("houses that a plan brings about touch, or leave a car room to turn") {
+  const TownPlan plan(Recipe::Load("towns/port-merrow"));
+  const Ground ground(plan);
+  const TownLayout layout = TownLayout::Generate(plan, ground, Roads(plan, ground));
+  CHECK(layout.Houses.size() > 450);
+  for (const House& house : layout.Houses) {
+    INFO(house.Style << " at " << house.At.x << " " << house.At.y);
+    CHECK(!layout.WedgesCars(house));
+    const Vec2 front = house.Front(), along{front.y, -front.x};
+    for (const House& other : layout.Houses)
+      for (float side : {-0.5f, 0.5f})
+        for (float end : {-0.5f, 0.5f})
+          if (&other != &house &&
+              other.Within(house.At + along * (house.Width * side) + front * (house.Depth * end)) > 0.1f)
+            FAIL_CHECK("its corner stands in the house at " << other.At.x << " " << other.At.y);
+  }
+}
+
 TEST_CASE("the town stands, and can be driven on") {
   Town& town = world.Create("town").Add<Town>();
   town.Build("port-merrow");
