@@ -10,14 +10,13 @@ namespace Drav::VehicleManagment {
 DESCRIBE(VehicleCollisionTracker) {}
 
 void VehicleCollisionTracker::Init(Vehicle* vehicle) {
-  if (!vehicle) return;
+  if (!vehicle) return;  // the player has none yet
   m_Vehicle = vehicle;
   m_Listener.Clear();
   m_Listener += vehicle->DamageController->OnCollisionEnterEvent.Add(this, &VehicleCollisionTracker::CollisionEnter);
 }
 
 void VehicleCollisionTracker::CollisionEnter(const engine::Collision& collision) {
-  if (!m_Vehicle) return;
   if (!Utility::IsCooldownPassed(fmt::format("OnCollisionEnter_{}", engine::Ref<Vehicle>(m_Vehicle).Hash()), 0.5f))
     return;
   engine::Collider* other = collision.Other;

@@ -11,7 +11,7 @@ DESCRIBE(VehicleDamageTracker) {}
 
 void VehicleDamageTracker::OnStart() {
   m_Vehicle = Object().GetInParents<Drav::VehicleManagment::Vehicle>();
-  if (m_Vehicle) m_Vehicle->DamageController->OnDamageAction.Add(this, &VehicleDamageTracker::OnDamage);
+  m_Vehicle->DamageController->OnDamageAction.Add(this, &VehicleDamageTracker::OnDamage);
 }
 
 void VehicleDamageTracker::OnDamage(const Kiv::DamageData& hit) {

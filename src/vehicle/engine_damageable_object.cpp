@@ -15,16 +15,13 @@ void EngineDamageableObject::SetInitHealth(float health) {
 
 void EngineDamageableObject::InitDamageObject() {
   // The model's health holds until upgrades set another: copies of other players' cars never get any.
-  const Vehicle* vehicle = Object().GetInParents<Vehicle>();
-  const VehicleCofiguraton* model = vehicle ? vehicle->Cofiguraton.get() : nullptr;
-  if (!IsInited) SetInitHealth(model ? model->UpdateConfig->GetDefaultValue(UpgradeType::Health) : Health);
+  m_Vehicle = Object().GetInParents<Vehicle>();
+  if (!IsInited) SetInitHealth(m_Vehicle->Cofiguraton->UpdateConfig->GetDefaultValue(UpgradeType::Health));
   IsInited = true;
 }
 
 void EngineDamageableObject::OnStart() {
-  m_Vehicle = Object().GetInParents<Vehicle>();
-  if (m_Vehicle && m_Vehicle->DamageController)
-    m_Vehicle->DamageController->OnDamageAction.Add(this, &EngineDamageableObject::SetVehicleDamage);
+  m_Vehicle->DamageController->OnDamageAction.Add(this, &EngineDamageableObject::SetVehicleDamage);
 }
 
 void EngineDamageableObject::SetVehicleDamage(const Kiv::DamageData& hit) {

@@ -57,7 +57,7 @@ engine::Routine SimpleLightHandler::Fade(float value) {
 void SimpleLightHandler::SetValue(float value) {
   m_Value = value;
   for (const MaterialData& data : m_DataMaterials) {
-    if (!data.MeshRenderer) continue;
+    if (!data.MeshRenderer) continue;  // at the car's end the panels that it lost go before its lamps
     for (int slot : data.MaterialsIndexes) {
       if (slot < 0 || slot >= data.MeshRenderer->SlotCount()) continue;
       engine::PropertyBlock block = data.MeshRenderer->GetPropertyBlock(slot);
@@ -71,9 +71,8 @@ void LampEffectHandler::On() {
   if (std::exchange(IsOn, true)) return;
   for (const LightObjectData& lamp : m_LightObjects) {
     std::string_view address = ProtoformOf(lamp);
-    engine::SceneObject* protoform = address.empty() ? nullptr : engine::content.FindTemplate(address);
-    if (!protoform || !lamp.LightRenderer) continue;
-    engine::SceneObject& copy = ObjectPoolSystem::Instantiate(*protoform);
+    if (address.empty()) continue;
+    engine::SceneObject& copy = ObjectPoolSystem::Instantiate(*engine::Ref(engine::content.FindTemplate(address)));
     Instance& instance = m_Instances.emplace_back();
     instance.Copy = copy;
     instance.FormerParent = copy.Parent();
@@ -95,7 +94,7 @@ void LampEffectHandler::On() {
 void LampEffectHandler::Off() {
   IsOn = false;
   for (Instance& instance : std::exchange(m_Instances, {})) {
-    if (!instance.Copy) continue;
+    if (!instance.Copy) continue;  // it went with a panel that the car had lost
     if (auto* particles = instance.Copy->Get<engine::ParticleSystem>()) {
       particles->Stop();
       particles->Clear();
@@ -114,16 +113,14 @@ ParticleLight::ParticleLight(std::vector<LightObjectData> lamps) : LampEffectHan
     m_ProtoformParticle = "vehicles/effects/stop_signal";
 }
 void ParticleLight::SetBroken(engine::SceneObject& copy, bool broken) const {
-  auto* particles = copy.Get<engine::ParticleSystem>();
-  if (!particles) return;
+  const engine::Ref particles = copy.Get<engine::ParticleSystem>();
   if (!broken) return particles->Play();
   particles->Stop();
   particles->Clear();
 }
 
 void ParticleSystemLightHandler::SetBroken(engine::SceneObject& copy, bool broken) const {
-  auto* particles = copy.Get<engine::ParticleSystem>();
-  if (!particles) return;
+  const engine::Ref particles = copy.Get<engine::ParticleSystem>();
   if (broken)
     particles->Stop();
   else
@@ -134,11 +131,10 @@ std::string_view SimpleLensFlareHandler::ProtoformOf(const LightObjectData& lamp
   return lamp.UseLensFlare ? "vehicles/effects/lens_flare" : "";
 }
 void SimpleLensFlareHandler::Prepare(engine::SceneObject& copy, const LightObjectData& lamp) const {
-  if (auto* flare = copy.Get<VehicleLensFlare>()) flare->SetData(lamp);
+  engine::Ref(copy.Get<VehicleLensFlare>())->SetData(lamp);
 }
 void SimpleLensFlareHandler::SetBroken(engine::SceneObject& copy, bool broken) const {
-  auto* flare = copy.Get<VehicleLensFlare>();
-  if (!flare) return;
+  const engine::Ref flare = copy.Get<VehicleLensFlare>();
   if (broken)
     flare->Death();
   else
@@ -230,9 +226,9 @@ void VehicleLightObject::Initialize(VehicleLights& vehicleLights, std::function<
   m_VehicleLights = &vehicleLights;
   m_OnSwitch = std::move(onSwitch);
   std::vector<VehicleManagment::MaterialData> materials = MaterialData;
-  auto* model = LampMaterial.empty() ? nullptr : vehicleLights.Object().GetInChildren<engine::CarModel>();
-  if (model && EveryLamp && LightObjects.empty()) FindLamps(*model);
-  if (model) {
+  if (!LampMaterial.empty()) {
+    const engine::Ref model = vehicleLights.Object().GetInChildren<engine::CarModel>();
+    if (EveryLamp && LightObjects.empty()) FindLamps(*model);
     for (const engine::MaterialSlots& slots : model->Slots(LampMaterial)) {
       VehicleManagment::MaterialData data;
       data.MeshRenderer = slots.Renderer;
@@ -308,8 +304,7 @@ void VehicleLightObject::Show(bool lit, bool force) {
 }
 
 void VehicleLightObject::RegAddiLightObject(ILightObject* lightObject) {
-  if (!lightObject || std::ranges::find(m_AdditionalLightObjects, lightObject) != m_AdditionalLightObjects.end())
-    return;
+  if (std::ranges::find(m_AdditionalLightObjects, lightObject) != m_AdditionalLightObjects.end()) return;
   m_AdditionalLightObjects.push_back(lightObject);
   if (IsActive)
     lightObject->On(true);

@@ -12,9 +12,8 @@ DESCRIBE(LiveryObject) {
   FIELD(Object);
 }
 
-Kiv::DetachableObject* LiveryObject::Mount(SceneObject& car, const Vec3& roof) const {
-  SceneObject* protoform = content.FindTemplate(Object);
-  if (!protoform) return nullptr;
+Kiv::DetachableObject& LiveryObject::Mount(SceneObject& car, const Vec3& roof) const {
+  const Ref protoform = content.FindTemplate(Object);
   SceneObject& mount = world.Create("livery object", &car);
   mount.Layer = car.Layer;
   mount.SetLocalPosition(roof + TransformData.Position);
@@ -27,7 +26,7 @@ Kiv::DetachableObject* LiveryObject::Mount(SceneObject& car, const Vec3& roof) c
       box.Size = renderer->Mesh()->Bounds().Size() * TransformData.Scale;
       box.SetEnabled(false);
     });
-  return &mount.Add<Kiv::DetachableObject>([](Kiv::DetachableObject& part) {
+  return mount.Add<Kiv::DetachableObject>([](Kiv::DetachableObject& part) {
     part.Mass = 3;
     part.LooseForce = 2;
     part.Interpolation = true;

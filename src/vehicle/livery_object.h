@@ -14,8 +14,8 @@ class LiveryObject : public engine::Asset {
   Drav::Data::TransformData TransformData;  // from the middle of the roof
   engine::Address Object;
 
-  // Answers the mount that carries it, which a hard hit breaks off; none when there is no such template.
-  Kiv::DetachableObject* Mount(engine::SceneObject& car, const engine::Vec3& roof) const;
+  // Answers the mount that carries it, which a hard hit breaks off.
+  Kiv::DetachableObject& Mount(engine::SceneObject& car, const engine::Vec3& roof) const;
 };
 
 namespace Drav::VehicleManagment {

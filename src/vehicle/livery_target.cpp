@@ -23,13 +23,12 @@ void LiveryComponent::Init(LiveryTarget& liveryTarget) {
 }
 
 bool LiveryComponent::TryGetWorldBounds(Bounds& bounds) const {
-  bounds = Mesh() ? _meshRenderer->Bounds() : Bounds();
+  bounds = _meshRenderer->Bounds();
   return !bounds.Empty();
 }
 
 void LiveryTarget::Init() {
-  for (auto& component : _liveryComponents)
-    if (component) component->Init(*this);
+  for (auto& component : _liveryComponents) component->Init(*this);
 }
 
 void LiveryTarget::RestoreDecals() { RestoreDecalsAsync(_request.Restart()).Detach(); }
@@ -44,15 +43,14 @@ void LiveryTarget::SetDecals(const std::vector<DecalData>& decals, bool needSave
 
 Task<void> LiveryTarget::SetDecalsAsync(std::vector<DecalData> decals, CancelToken token) {
   auto* painter = world.FindFirst<ILiveryTextures>();
-  if (!painter) co_return;
+  if (!painter) co_return;  // this scene shows no decals
   Shared<Texture> texture = co_await painter->CreateTexture(std::move(decals), PaintedSize(), token, !IsSeenClosely());
   if (!token.Cancelled()) SetTexture(texture);
 }
 
 void LiveryTarget::SetTexture(const Shared<Texture>& texture) {
   _request.Cancel();
-  for (auto& component : _liveryComponents)
-    if (component) component->ApplyTexture(texture);
+  for (auto& component : _liveryComponents) component->ApplyTexture(texture);
 }
 
 std::vector<MeshRenderer*> LiveryTarget::Surfaces() const { return Object().GetAllInChildren<MeshRenderer>(); }
@@ -65,14 +63,13 @@ const Bounds& LiveryTarget::WorldBounds() {
 void LiveryTarget::RecalculateBounds() {
   Bounds all, part;
   for (auto& component : _liveryComponents)
-    if (component && component->TryGetWorldBounds(part)) all.Add(part);
+    if (component->TryGetWorldBounds(part)) all.Add(part);
   _bounds = all.Empty() ? Bounds::Around({}, {}) : all;
 }
 
 Bounds LiveryTarget::LocalBounds() const {
   Bounds all;
   for (auto& component : _liveryComponents) {
-    if (!component || !component->Mesh()) continue;
     auto [low, high] = component->Mesh()->Bounds();
     for (int corner = 0; corner < 8; ++corner)
       all.Add(WorldToLocalPoint(component->Object().ToWorld(
@@ -85,7 +82,6 @@ void VehicleLiveryTarget::Init() {
   _vehicleTuning = Get<Drav::VehicleManagment::VehicleTuning>();
   _liveryComponents.clear();
   for (const auto& paint : _vehicleTuning->PaintingService.BodyColorMaterials) {
-    if (!paint.MeshRenderer) continue;
     auto& component = paint.MeshRenderer->Object().GetOrAdd<LiveryComponentEmpty>();
     component.Slots.insert(component.Slots.end(), paint.MaterialsIndexes.begin(), paint.MaterialsIndexes.end());
     if (std::ranges::none_of(_liveryComponents, [&](auto& known) { return known.get() == &component; }))
@@ -119,8 +115,7 @@ void VehicleLiveryTarget::SetTexture(const Shared<Texture>& texture) {
 
 // Not the stand-ins for distance and shadow, which would lie over the panels.
 std::vector<MeshRenderer*> VehicleLiveryTarget::Surfaces() const {
-  auto* model = Object().GetInChildren<CarModel>();
-  if (!model || model->Panels().empty()) return LiveryTarget::Surfaces();
+  const Ref model = Object().GetInChildren<CarModel>();
   std::vector<MeshRenderer*> surfaces = model->Panels();
   auto add = [&](const SceneObject* part) {
     if (auto* renderer = part ? part->GetInChildren<MeshRenderer>() : nullptr) surfaces.push_back(renderer);
@@ -133,9 +128,6 @@ std::vector<MeshRenderer*> VehicleLiveryTarget::Surfaces() const {
 }
 
 // Of the model, not of this car: dents and lost panels don't move its decals.
-Vec3 VehicleLiveryTarget::PaintedSize() const {
-  auto* model = Object().GetInChildren<CarModel>();
-  return model ? model->Shape().PaintedSize : LiveryTarget::PaintedSize();
-}
+Vec3 VehicleLiveryTarget::PaintedSize() const { return Ref(Object().GetInChildren<CarModel>())->Shape().PaintedSize; }
 
 }  // namespace Kelto::LiveryCreatorSystem

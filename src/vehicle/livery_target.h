@@ -29,7 +29,7 @@ class LiveryComponent : public engine::Component {  // on each mesh that carries
   virtual void ApplyTexture(const engine::Shared<engine::Texture>& texture) = 0;
   virtual bool TryGetWorldBounds(engine::Bounds& bounds) const;
   LiveryTarget* Target() const { return _liveryTarget.get(); }
-  const engine::Mesh* Mesh() const { return _meshRenderer ? _meshRenderer->Mesh().get() : nullptr; }
+  const engine::Mesh* Mesh() const { return _meshRenderer->Mesh().get(); }
 
  private:
   engine::Ref<LiveryTarget> _liveryTarget;

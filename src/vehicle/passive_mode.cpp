@@ -14,17 +14,16 @@ static constexpr int PASSIVE_MODE_IGNORE_LAYERS[] = {Layers::CarDetection};  // 
 DESCRIBE(VehicleTransparentEffect) {}
 DESCRIBE(VehiclePassiveMode) {}
 
-void VehicleTransparentEffect::Init(VehicleManagment::Vehicle* vehicle) {
-  if (!vehicle || Vehicle == vehicle) return;
+void VehicleTransparentEffect::Init(VehicleManagment::Vehicle& vehicle) {
+  if (Vehicle == &vehicle) return;
   Vehicle = vehicle;
   m_TuningListener.Clear();
-  if (vehicle->Tuning)
-    m_TuningListener += vehicle->Tuning->OnOverrideTuning.Add(this, &VehicleTransparentEffect::ResetEffect);
+  m_TuningListener += vehicle.Tuning->OnOverrideTuning.Add(this, &VehicleTransparentEffect::ResetEffect);
 }
 
 engine::Task<void> VehicleTransparentEffect::Dithering(bool force) {
-  co_await engine::Until([this] { return Vehicle && (!Vehicle->Tuning || Vehicle->Tuning->IsInitialized); },
-                         m_WaitForParts.Restart());
+  auto isReady = [this] { return Vehicle && Vehicle->Tuning->IsInitialized; };  // it may be destroyed meanwhile
+  co_await engine::Until(isReady, m_WaitForParts.Restart());
   co_await Dither::Dithering(force);
 }
 void VehicleTransparentEffect::Undithering() {
@@ -60,7 +59,7 @@ void VehiclePassiveMode::On(bool transparency, bool force) {
   if (!Vehicle) return;
   if (transparency) {
     if (!m_Effect) m_Effect = Vehicle->Object().GetOrAdd<VehicleTransparentEffect>();
-    m_Effect->Init(Vehicle.get());
+    m_Effect->Init(*Vehicle);
     m_Effect->Dithering(force).Detach();
   } else if (m_Effect) {
     m_Effect->Undithering();
@@ -109,7 +108,7 @@ bool VehiclePassiveMode::Touches(uint32_t layers, const engine::Vec3& moved) con
 }
 
 bool VehiclePassiveMode::IsInsideAnother() const {
-  return Vehicle && Vehicle->CarController && engine::physics.LayersCollide(m_DefaultLayer, Layers::Car) &&
+  return Vehicle && engine::physics.LayersCollide(m_DefaultLayer, Layers::Car) &&
          Touches(engine::LayerBit(Layers::Car), {});
 }
 

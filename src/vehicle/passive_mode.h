@@ -14,7 +14,7 @@ class VehicleTransparentEffect : public Nox::Effects::Dither::Dither {
   CLASS(VehicleTransparentEffect, Nox::Effects::Dither::Dither)
  public:
   engine::Ref<VehicleManagment::Vehicle> Vehicle;
-  void Init(VehicleManagment::Vehicle* vehicle);
+  void Init(VehicleManagment::Vehicle& vehicle);
   engine::Task<void> Dithering(bool force) override;  // once the car has its final parts
   void Undithering() override;
 

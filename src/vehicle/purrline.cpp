@@ -3,7 +3,6 @@
 #include "app/audio_volume.h"
 #include "engine/core/random.h"
 #include "engine/render/camera.h"
-#include "foundation/extensions.h"
 #include "foundation/game_events.h"
 #include "vehicle_sim/car_controller.h"
 
@@ -91,21 +90,9 @@ void Purrline::OnCreate() {
   reversing = CreateSource(reversingClipContainer, minDistance, maxDistance, true, true);
 }
 
-void Purrline::OnEnable() { StartRoutine(WaitForSources()); }
-
-Routine Purrline::WaitForSources() {
-  if (m_Started)
-    co_await Delay(0.15);
-  else
-    co_await NextFrame();
-  if (!engineIdle) OnStart();
-}
-
 void Purrline::OnStart() {
-  m_Started = true;
-  if (!m_Vehicle) m_Vehicle = Object().GetInParents<CarController>();
   clipsValue = engineCurrentRPM / maxRPMLimit;
-  isCameraNear = m_Vehicle && Kiv::IsCameraNear(*m_Vehicle, maxDistance);
+  isCameraNear = Kiv::IsCameraNear(*m_Vehicle, maxDistance);
   UpdateStartRange();
 }
 
@@ -115,15 +102,14 @@ void Purrline::UpdateStartRange() {
   m_OscillateOffset = (1 - shakeVolumeChange) + m_OscillateRange;
 }
 
-void Purrline::StopSource(AudioSourceWrapper* source) {
-  if (!source) return;
-  source->volume(0);
-  if (source->isPlaying()) source->Stop();
+void Purrline::StopSource(AudioSourceWrapper& source) {
+  source.volume(0);
+  if (source.isPlaying()) source.Stop();
 }
 
 void Purrline::StopAllSources() {
-  for (const Layer* layer : m_Turning) StopSource(layer->Source.get());
-  StopSource(reversing.get());
+  for (const Layer* layer : m_Turning) StopSource(*layer->Source);
+  StopSource(*reversing);
 }
 
 float Purrline::ShareOf(const Layer& layer) const {
@@ -131,7 +117,7 @@ float Purrline::ShareOf(const Layer& layer) const {
 }
 
 void Purrline::Play(const Layer& layer) {
-  if (!layer.Source || layer.Clip.IsNull()) return;
+  if (layer.Clip.IsNull()) return;
   layer.Source->volume(layer.Volume(clipsValue) * volume * ShareOf(layer));
   layer.Source->pitch(layer.Pitch(clipsValue) * pitchMultiplier);
   layer.Source->Play();
@@ -145,10 +131,10 @@ void Purrline::Play(const Layer& layer) {
 }
 
 void Purrline::Blend(const Layer& layer) {
-  AudioSourceWrapper* source = layer.Source.get();
-  if (!source || layer.Clip.IsNull()) return;
+  if (layer.Clip.IsNull()) return;
+  const Ref<AudioSourceWrapper> source = layer.Source;
   float level = layer.Volume(clipsValue) * volume, heard = level * ShareOf(layer);
-  if (&layer == &m_HighOn && maxRPM && maxRPM->volume() >= 0.95f) heard /= 3.3f;
+  if (&layer == &m_HighOn && maxRPM->volume() >= 0.95f) heard /= 3.3f;
   if (!source->isPlaying() && level > optimisationLevel && (heard >= optimisationLevel || !destroyAudioSources))
     Play(layer);
   source->volume(heard);
@@ -157,7 +143,7 @@ void Purrline::Blend(const Layer& layer) {
 }
 
 void Purrline::OnPhysicsStep() {
-  isCameraNear = m_Vehicle && Kiv::IsCameraNear(*m_Vehicle, maxDistance);
+  isCameraNear = Kiv::IsCameraNear(*m_Vehicle, maxDistance);
   if (isCameraNear) alreadyDestroyed = false;
 }
 
@@ -193,7 +179,7 @@ void Purrline::FollowThrottle() {
 }
 
 void Purrline::OnUpdate() {
-  if (!isCameraNear || !m_Vehicle || !m_Vehicle->EngineIsOn) {
+  if (!isCameraNear || !m_Vehicle->EngineIsOn) {
     if (!alreadyDestroyed && destroyAudioSources) StopAllSources();
     alreadyDestroyed = true;
     return;
@@ -207,8 +193,7 @@ void Purrline::OnUpdate() {
 
 void Purrline::PlayLimiter() {
   useRPMLimit &= !maxRPMClipContainer.IsNull();
-  if (!maxRPM) return;
-  if (!useRPMLimit) return StopSource(maxRPM.get());
+  if (!useRPMLimit) return StopSource(*maxRPM);
   float level = maxRPMVolCurve(clipsValue) * volume;
   if (level > optimisationLevel) {
     if (!maxRPM->isPlaying()) PlayRPMLimit();
@@ -223,29 +208,27 @@ void Purrline::PlayLimiter() {
 void Purrline::PlayReversing() {
   enableReverseGear &= !reversingClipContainer.IsNull();
   if (!enableReverseGear) isReversing = false;
-  if (!reversing) return;
   if (isReversing && reversingVolCurve(clipsValue) * volume > optimisationLevel) {
     if (!reversing->isPlaying()) return PlayReverse();
     float speed = carCurrentSpeed / carMaxSpeedReverse;
     reversing->volume(reversingVolCurve(speed) * volume);
     reversing->pitch(reversingPitchCurve(speed));
   } else if (!isReversing || destroyAudioSources) {
-    StopSource(reversing.get());
+    StopSource(*reversing);
   }
 }
 
 Routine Tamix_to_Prl::WaitForEngine() {
   m_Car = Object().GetInParents<CarController>();
   m_Purrline = Get<Purrline>();
-  if (!m_Car || !m_Purrline) co_return;
   m_Purrline->m_Vehicle = m_Car;
-  co_await Until([this] { return m_Car && m_Car->EngineIsOn; });
+  co_await Until([this] { return m_Car->EngineIsOn; });
   isStarted = true;
   m_Purrline->maxRPMLimit = m_Car->MaxRPM();
 }
 
 void Tamix_to_Prl::OnUpdate() {
-  if (!isStarted || !m_Car || !m_Purrline) return;
+  if (!isStarted) return;
   m_Purrline->engineCurrentRPM = m_Car->EngineRPM;
   m_Purrline->gasPedalPressing = m_Car->EngineLoad != 0 && !(releaseLoadDuringShifting && m_Car->InChangeGear());
   m_Purrline->isShifting = m_Car->InChangeGear();
@@ -272,17 +255,15 @@ void Purrline_mobile::OnUpdate() {
 
 Routine Tamix_to_Prl_Mob::Begin() {
   co_await Delay(0.01);
-  SceneObject* car = Drav::ExtensionHelpers::GetFirstParentWithComponent<CarController>(Object());
-  m_Car = car ? car->Get<CarController>() : nullptr;
+  m_Car = Object().GetInParents<CarController>();
   m_Purrline = Get<Purrline_mobile>();
-  if (!m_Car || !m_Purrline) co_return;
   if (Camera* camera = Camera::Main()) camera->Object().GetOrAdd<AudioListener>();
   m_Purrline->maxRPMLimit = m_Car->MaxRPM();
   isStarted = true;
 }
 
 void Tamix_to_Prl_Mob::OnUpdate() {
-  if (!isStarted || !m_Car || !m_Purrline) return;
+  if (!isStarted) return;
   m_Purrline->engineCurrentRPM = m_Car->EngineRPM;
   m_Purrline->gasPedalPressing = m_Car->EngineLoad != 0;
   m_Purrline->isShifting = m_Car->InChangeGear();
@@ -326,7 +307,6 @@ Routine MufflerRandom::StopLater(Ref<AudioSource> source, bool release) {
 }
 
 void MufflerRandom::OnUpdate() {
-  if (!m_Purrline) return;
   constexpr float Audible = 0.09f;
   clipsValue = m_Purrline->engineCurrentRPM / m_Purrline->maxRPMLimit;
   if (!m_Purrline->isCameraNear) return;

@@ -66,7 +66,7 @@ class Purrline : public engine::Component {
   void PlayHighOff() { Play(m_HighOff); }
   void PlayRPMLimit() { Play(m_Limiter); }
   void PlayReverse() { Play(m_Reversing); }
-  void StopSource(AudioSourceWrapper* source);
+  void StopSource(AudioSourceWrapper& source);
   void StopAllSources();
   void UpdateStartRange();
   AudioSourceWrapper* CreateSource(const AudioClipContainer& clip, float minDistance, float maxDistance, bool loop,
@@ -74,7 +74,6 @@ class Purrline : public engine::Component {
 
  protected:
   void OnCreate() override;
-  void OnEnable() override;
   void OnStart() override;
   void OnPhysicsStep() override;
   void OnUpdate() override;
@@ -111,10 +110,9 @@ class Purrline : public engine::Component {
   void Approach(float target);
   void PlayLimiter();
   void PlayReversing();
-  engine::Routine WaitForSources();
 
   std::string m_Engine;  // "engine-calm" and the like: a set of clips
-  bool alreadyDestroyed = false, m_Started = false;
+  bool alreadyDestroyed = false;
   float clipsValue2 = 0;
   float shakeVolumeChangeDetect = 0, m_OscillateRange = 0, m_OscillateOffset = 0, lenght = 0, randomShakingValue = 0;
 };

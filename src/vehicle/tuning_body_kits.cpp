@@ -26,7 +26,7 @@ void VehicleTuningBodyKitsService::Initialize(Vehicle& vehicle) {
 }
 
 void VehicleTuningBodyKitsService::SetPlates(const SceneObject& protoform) {
-  if (!m_Model || (m_PlateProtoform.get() == &protoform && (PlateF || PlateR))) return;
+  if (m_PlateProtoform.get() == &protoform && (PlateF || PlateR)) return;
   m_PlateProtoform = &protoform;
   MountPlate(protoform, PlateF, m_Model->FrontPlate());
   MountPlate(protoform, PlateR, m_Model->RearPlate());
@@ -38,7 +38,6 @@ void VehicleTuningBodyKitsService::MountPlate(const SceneObject& protoform, Ref<
   if (!container) return;  // racing cars have none
   SceneObject& copy = world.Instantiate(protoform, container);
   plate = copy.Get<BasePlate>();
-  if (!plate) return;
   // It goes with the bumper or lid in front of which it hangs.
   Kiv::DetachableObject* carrier = nullptr;
   float nearest = 0.35f;
@@ -71,12 +70,11 @@ void VehicleTuningBodyKitsService::RemoveNumberPlates() {
 }
 
 void VehicleTuningBodyKitsService::ShowBuiltInSpoiler(bool shown) {
-  if (MeshRenderer* builtIn = m_Model ? m_Model->Panel("spoiler") : nullptr) builtIn->Object().SetActive(shown);
+  if (MeshRenderer* builtIn = m_Model->Panel("spoiler")) builtIn->Object().SetActive(shown);
 }
 
 void VehicleTuningBodyKitsService::SetSpoiler(const std::string& mesh, const Data::TransformData& place) {
   RemoveSpoiler();
-  if (!m_Model) return;
   const recipes::CarShape& shape = m_Model->Shape();
   SceneObject& object = world.Create("spoiler", &m_Model->Object());
   object.SetLocalPosition(shape.Deck + place.Position);
@@ -87,14 +85,14 @@ void VehicleTuningBodyKitsService::SetSpoiler(const std::string& mesh, const Dat
   Spoiler = object.Add<SpoilerElement>();
   Spoiler->BodyColorMaterials = {SlotsOf(wing, "paint")};
   Spoiler->Stoplights = {SlotsOf(wing, "red")};
-  if (m_Vehicle->Lights) m_Vehicle->Lights->StopLightObject.RegAddiLightObject(Spoiler.get());
+  m_Vehicle->Lights->StopLightObject.RegAddiLightObject(Spoiler.get());
   ShowBuiltInSpoiler(false);
 }
 
 void VehicleTuningBodyKitsService::RemoveSpoiler() {
   ShowBuiltInSpoiler(true);
   if (!Spoiler) return;
-  if (m_Vehicle && m_Vehicle->Lights) m_Vehicle->Lights->StopLightObject.UnregAddiLightObject(Spoiler.get(), true);
+  m_Vehicle->Lights->StopLightObject.UnregAddiLightObject(Spoiler.get(), true);
   world.Destroy(&Spoiler->Object());
 }
 

@@ -27,8 +27,7 @@ std::vector<MaterialData> SlotsOf(const CarModel& model, std::string_view materi
 
 void Assign(const std::vector<MaterialData>& materials, const PropertyBlock& block) {
   for (const MaterialData& data : materials)
-    for (int slot : data.MaterialsIndexes)
-      if (data.MeshRenderer) data.MeshRenderer->SetPropertyBlock(block, slot);
+    for (int slot : data.MaterialsIndexes) data.MeshRenderer->SetPropertyBlock(block, slot);
 }
 
 DESCRIBE(BodyColorElement) { FIELD(BodyColorMaterials); }
@@ -42,8 +41,7 @@ void BodyColorElement::SetColorBody(const Color& color) {
 
 void VehicleTuningPaintingService::Initialize(Vehicle& vehicle) {
   m_Vehicle = vehicle;
-  auto* model = vehicle.Object().GetInChildren<CarModel>();
-  if (!model) return;
+  const Ref model = vehicle.Object().GetInChildren<CarModel>();
   BodyColorMaterials = SlotsOf(*model, "paint");
   for (const char* color : {"second", "third"})
     for (const MaterialData& slots : SlotsOf(*model, color))
@@ -99,21 +97,20 @@ void VehicleTuningPaintingService::SetColorWindow(const Color& color, float satu
 DESCRIBE(NeonGround) {}
 void NeonGround::OnLateUpdate() {
   const SceneObject& car = Car->Object();
-  const Kiv::CarController* body = Car->CarController.get();
+  const RigidBody* body = Car->CarController->RB.get();
   RayHit ground;
-  if (!body || !physics.Raycast(car.ToWorld({0, 0.5f, 0}), -Vec3::Up, 10, ground, {.Ignored = body->RB.get()})) return;
+  if (!physics.Raycast(car.ToWorld({0, 0.5f, 0}), -Vec3::Up, 10, ground, {.Ignored = body})) return;
   Object().SetPose(ground.Point, Quat::Look(ProjectOnPlane(car.Forward(), ground.Normal), ground.Normal));
 }
 
 void VehicleTuningPaintingService::SetColorNeon(const Color& color) {
-  if (!NeonProjector && m_Vehicle) {
+  if (!NeonProjector) {
     Vec3 size = m_Vehicle->Object().GetInChildren<CarModel>()->Shape().Size;
     NeonProjector = world.Create("neon", &m_Vehicle->Object()).Add<LightProjector>([&](LightProjector& projector) {
       projector.Size = {size.x + 2.2f, size.z + 2};
     });
     NeonProjector->Object().Add<NeonGround>([&](NeonGround& ground) { ground.Car = m_Vehicle; });
   }
-  if (!NeonProjector) return;
   Shared<Material> own = NeonProjector->Material()->Copy();
   own->Set(GameConstants::SHADER_PROPERTIES_COLOR, color);
   NeonProjector->SetMaterial(std::move(own));
@@ -124,7 +121,7 @@ void VehicleTuningPaintingService::DisableNeon() {
 }
 
 void VehicleTuningPaintingService::SetColorSmoke(Vehicle& vehicle, const Color& color) {
-  if (vehicle.VFX) vehicle.VFX->SetColorSlip(color);
+  vehicle.VFX->SetColorSlip(color);
 }
 
 MaterialData SlotsOf(MeshRenderer& renderer, std::string_view material) {

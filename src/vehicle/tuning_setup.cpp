@@ -18,28 +18,25 @@ void VehicleTuningSetupService::Initialize(Vehicle& vehicle) {
   m_BuiltIn.clear();
   for (auto& wheel : vehicle.CarController->Wheels) {
     BuiltInWheel& own = m_BuiltIn.emplace_back();
-    if (!wheel) continue;
     own.Radius = wheel->Radius();
     if (wheel->BrakeDiskView) own.BrakeDisk = wheel->BrakeDiskView->LocalPosition();
   }
   constexpr float Clearance = 0.03f;  // metres that the lowest car keeps
-  const auto* model = vehicle.Object().GetInChildren<CarModel>();
-  if (model) m_Lowest = std::max(0.f, model->Panel("body")->Mesh()->Bounds().Min.y - Clearance);
+  const Ref model = vehicle.Object().GetInChildren<CarModel>();
+  m_Lowest = std::max(0.f, model->Panel("body")->Mesh()->Bounds().Min.y - Clearance);
 }
 
 // Size and offset go to the meshes: the view above them is the simulation's, which sets it back in a repair.
 static std::vector<MeshRenderer*> MeshesOf(const Kiv::Wheel& wheel) {
-  return wheel.WheelView ? wheel.WheelView->GetAllInChildren<MeshRenderer>() : std::vector<MeshRenderer*>();
+  return wheel.WheelView->GetAllInChildren<MeshRenderer>();
 }
 static float SideOf(const Kiv::Wheel& wheel) { return Sign(wheel.Object().LocalPosition().x); }
 
 void VehicleTuningSetupService::SetWheels(const Data::WheelData& wheelData) {
-  auto* model = m_Vehicle->Object().GetInChildren<CarModel>();
-  if (!model) return;
+  const Ref model = m_Vehicle->Object().GetInChildren<CarModel>();
   model->SetWheelLook(TuningConstants::WheelPaths.at(wheelData.Value));
   auto& wheels = m_Vehicle->CarController->Wheels;
   for (size_t i = 0; i < wheels.size() && i < m_BuiltIn.size(); ++i) {
-    if (!wheels[i]) continue;
     const Kiv::Wheel& wheel = *wheels[i];
     const Vec3 outwards{SideOf(wheel), 1, 1};
     const Vec3& offset = wheel.ForwardWheel ? wheelData.OffsetPositionForward : wheelData.OffsetPositionRear;
@@ -64,8 +61,8 @@ static bool Selects(TuningConstants::ESuspensionType type, const Kiv::Wheel& whe
 void VehicleTuningSetupService::SetWheelSize(float value, ESuspensionType type, const Vec3& offsetScale) {
   auto& wheels = m_Vehicle->CarController->Wheels;
   for (size_t i = 0; i < wheels.size() && i < m_BuiltIn.size(); ++i) {
-    if (!wheels[i] || !Selects(type, *wheels[i])) continue;
-    if (wheels[i]->Rollcore) wheels[i]->Rollcore->Radius = m_BuiltIn[i].Radius * value;
+    if (!Selects(type, *wheels[i])) continue;
+    wheels[i]->Rollcore->Radius = m_BuiltIn[i].Radius * value;
     PlaceWheel(*wheels[i], m_BuiltIn[i]);
     for (MeshRenderer* mesh : MeshesOf(*wheels[i])) mesh->Object().SetLocalScale(Vec3::One * value - offsetScale);
   }
@@ -73,7 +70,6 @@ void VehicleTuningSetupService::SetWheelSize(float value, ESuspensionType type, 
 
 void VehicleTuningSetupService::SetWheelAngle(float overall, float front, float rear) {
   for (auto& wheel : m_Vehicle->CarController->Wheels) {
-    if (!wheel) continue;
     float angle = std::max(wheel->ForwardWheel ? front : rear, overall);
     wheel->Object().SetLocalRotation(Quat::AngleAxis(angle * SideOf(*wheel), Vec3::Forward));
   }
@@ -82,7 +78,7 @@ void VehicleTuningSetupService::SetWheelAngle(float overall, float front, float 
 void VehicleTuningSetupService::SetVehicleHeight(float value, ESuspensionType type) {
   auto& wheels = m_Vehicle->CarController->Wheels;
   for (size_t i = 0; i < wheels.size() && i < m_BuiltIn.size(); ++i) {
-    if (!wheels[i] || !Selects(type, *wheels[i])) continue;
+    if (!Selects(type, *wheels[i])) continue;
     m_BuiltIn[i].Height = value;
     PlaceWheel(*wheels[i], m_BuiltIn[i]);
   }
@@ -97,13 +93,12 @@ void VehicleTuningSetupService::PlaceWheel(Kiv::Wheel& wheel, const BuiltInWheel
 }
 
 void VehicleTuningSetupService::SetLiveryObject(const LiveryObject& liveryObject) {
-  auto* model = m_Vehicle->Object().GetInChildren<CarModel>();
-  if (!model || m_LiveryObject.get() == &liveryObject) return;
+  if (m_LiveryObject.get() == &liveryObject) return;
   ReleaseLiveryObject();
   m_LiveryObject = &liveryObject;
+  const Ref model = m_Vehicle->Object().GetInChildren<CarModel>();
   ContainerLiveryObjects = liveryObject.Mount(model->Object(), model->Shape().Roof);
-  if (auto* damage = m_Vehicle->Get<Kiv::VehicleDamageController>(); damage && ContainerLiveryObjects)
-    damage->AddDetachableObject(*ContainerLiveryObjects);
+  m_Vehicle->DamageController->AddDetachableObject(*ContainerLiveryObjects);
 }
 
 void VehicleTuningSetupService::ReleaseLiveryObject() {

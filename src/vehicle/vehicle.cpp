@@ -34,17 +34,13 @@ DESCRIBE(Vehicle) {
 
 bool Vehicle::IsPurchased() const { return Data::PlayerData::IsPurchasedVehicle(Id()); }
 
-const std::string& Vehicle::Id() const {
-  static const std::string none;
-  return Cofiguraton ? Cofiguraton->Id : none;
-}
+const std::string& Vehicle::Id() const { return Cofiguraton->Id; }
 
 void Vehicle::OnCreate() {
   auto link = [this](auto& part) {
     using T = std::remove_cvref_t<decltype(*part)>;
     part = Object().GetInChildren<T>();
-    if constexpr (requires { part->Vehicle = this; })
-      if (part) part->Vehicle = this;
+    if constexpr (requires { part->Vehicle = this; }) part->Vehicle = this;
   };
   link(CarController);
   link(DamageController);
@@ -87,15 +83,11 @@ void Vehicle::OnDisable() {
 
 void Vehicle::FillTanks() {
   VehicleState->Initialize();
-  if (EngineFuel) {
-    EngineFuel->SetMaxFuel(Cofiguraton->EngineFuelTankCapacity, false);
-    EngineFuel->OnFuelEmpty.Add(this, [this] { GameplayEvents::VehicleFuelEmpty(*this); });
-    EngineFuel->SetFuel(VehicleState->Data.EngineFuel);
-  }
-  if (NitroFuel) {
-    NitroFuel->SetMaxFuel(Cofiguraton->NitroFuelTankCapacity, true);
-    NitroFuel->SetFuel(VehicleState->Data.NitroFuel);
-  }
+  EngineFuel->SetMaxFuel(Cofiguraton->EngineFuelTankCapacity, false);
+  EngineFuel->OnFuelEmpty.Add(this, [this] { GameplayEvents::VehicleFuelEmpty(*this); });
+  EngineFuel->SetFuel(VehicleState->Data.EngineFuel);
+  NitroFuel->SetMaxFuel(Cofiguraton->NitroFuelTankCapacity, true);
+  NitroFuel->SetFuel(VehicleState->Data.NitroFuel);
   VehicleState->AddListeners();
 }
 
@@ -147,17 +139,13 @@ static bool Holds(const std::vector<engine::Ref<engine::Collider>>& list, const 
 bool Vehicle::IsMyColliderBase(const engine::Collider* collider) const { return Holds(VehicleBaseColliders, collider); }
 bool Vehicle::IsMyColliderAll(const engine::Collider* collider) const { return Holds(VehicleAllColliders, collider); }
 
-const Physics::VehiclePhysics* Vehicle::GetPhysicsDefault() const {
-  return Cofiguraton ? Cofiguraton->PhysicsDefault.get() : nullptr;
-}
-const Physics::VehiclePhysics* Vehicle::GetPhysicsDrift() const {
-  return Cofiguraton ? Cofiguraton->PhysicsDrift.get() : nullptr;
-}
+const Physics::VehiclePhysics* Vehicle::GetPhysicsDefault() const { return Cofiguraton->PhysicsDefault.get(); }
+const Physics::VehiclePhysics* Vehicle::GetPhysicsDrift() const { return Cofiguraton->PhysicsDrift.get(); }
 Kiv::IFuelTank* Vehicle::GetEngineTank() const { return EngineFuel.get(); }
 Kiv::IFuelTank* Vehicle::GetNitroTank() const { return NitroFuel.get(); }
 Kiv::IVehicleLights* Vehicle::GetLights() const { return Lights.get(); }
-bool Vehicle::IsPoliceVehicle() const { return Tuning && Tuning->IsIPolice(); }
+bool Vehicle::IsPoliceVehicle() const { return Tuning->IsIPolice(); }
 bool Vehicle::IsAlwaysVisible() const { return DataTransfer::CurrentMode() == SceneMode::Garage; }
-AudioClipPointer Vehicle::GetClipBeep() const { return Tuning ? Tuning->SetupService.ClipBeep : AudioClipPointer{}; }
+AudioClipPointer Vehicle::GetClipBeep() const { return Tuning->SetupService.ClipBeep; }
 
 }  // namespace Drav::VehicleManagment

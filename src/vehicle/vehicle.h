@@ -73,7 +73,7 @@ class Vehicle : public engine::Component, public Kiv::IGameVehicle {
   std::vector<engine::Ref<engine::Collider>> VehicleAllColliders;   // every solid one
 
   bool IsPurchased() const;
-  const std::string& Id() const;  // of the configuration; "" without one
+  const std::string& Id() const;  // of the configuration
   void SetMpView(IMultiplayerVehicleView* view) { MpView = view; }
 
   // Sets up a freshly placed car. Repeated for one that is taken again, which keeps its fuel and its damage.

@@ -12,18 +12,16 @@ DESCRIBE(VehicleAudio) { FIELDS(m_ProtoformCarSFX, m_ProtoformEngineSound); }
 void VehicleAudio::Init() {
   if (IsInitialized) return;
   IsInitialized = true;
-  if (!m_ProtoformCarSFX.empty()) CarSfx = engine::content.New<Kiv::CarSFX>(m_ProtoformCarSFX, &Object());
-  if (!m_ProtoformEngineSound.empty()) Purrline = engine::content.New<Kiv::Purrline>(m_ProtoformEngineSound, &Object());
-  for (engine::Component* sound : {static_cast<engine::Component*>(CarSfx.get()), Purrline.get()})
-    if (sound) m_Sfx.push_back(&sound->Object());
+  CarSfx = engine::content.New<Kiv::CarSFX>(m_ProtoformCarSFX, &Object());
+  Purrline = engine::content.New<Kiv::Purrline>(m_ProtoformEngineSound, &Object());
+  m_Sfx = {CarSfx->Object(), Purrline->Object()};
   Vehicle->CarController->SetSfx(CarSfx.get());
 }
 
 void VehicleAudio::Mute(bool mute) {
   if (!IsInitialized || IsMuteSFX == mute) return;
   IsMuteSFX = mute;
-  for (auto& sound : m_Sfx)
-    if (sound) sound->SetActive(!mute);
+  for (auto& sound : m_Sfx) sound->SetActive(!mute);
 }
 
 }  // namespace Drav::VehicleManagment::Sound

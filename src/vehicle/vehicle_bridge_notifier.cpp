@@ -15,15 +15,15 @@ static std::string InRed(const std::string& text) {
 }
 
 void VehicleBridgeNotifier::OnStart() {
-  auto* vehicle = Get<Drav::VehicleManagment::Vehicle>();
-  auto* level = engine::world.FindFirst<Drav::VehicleManagment::ILevelOfVehicles>();
-  if (!vehicle || !level || !level->IsPlayerVehicle(*vehicle)) return engine::world.Destroy(this);
+  const engine::Ref vehicle = Get<Drav::VehicleManagment::Vehicle>();
+  auto* level = engine::world.FindFirst<Drav::VehicleManagment::ILevelOfVehicles>();  // the garage is none
+  if (!level || !level->IsPlayerVehicle(*vehicle)) return engine::world.Destroy(this);
   m_Vehicle = vehicle;
   OnEnable();
 }
 
 void VehicleBridgeNotifier::OnEnable() {
-  if (!m_Vehicle || !m_Vehicle->NitroFuel) return;
+  if (!m_Vehicle) return;  // it isn't known yet whose car this is
   m_Empty = m_Vehicle->NitroFuel->OnFuelEmpty.Add(this, [this] { AlertNitroEmpty(); });
 }
 

@@ -69,7 +69,7 @@ void VehicleLights::OnDestroy() {
 }
 
 void VehicleLights::OnPhysicsStep() {
-  if (!Vehicle || !Vehicle->CarController) return;
+  if (!Vehicle) return;  // a trailer's follow the car that pulls it
   const Kiv::CarController& car = *Vehicle->CarController;
   bool braking = car.CurrentBrake > 0 || car.InHandBrake();
   if (braking == InBrake) return;
@@ -113,18 +113,20 @@ void VehicleLights::WarnOff(bool) {
   OnWarnLight(false);
 }
 
-VehiclePoliceFlashingLight* VehicleLights::GetOrLoadPoliceFlashingLight() {
-  if (PoliceFlashingLightInstance) return PoliceFlashingLightInstance.get();
-  engine::SceneObject* protoform =
-      engine::content.FindTemplate(GameConstants::RESOURCES_NAME_VEHICLES_POLICE_FLASHING_LIGHTS);
-  auto* light = protoform ? ObjectPoolSystem::Instantiate(*protoform).Get<VehiclePoliceFlashingLight>() : nullptr;
-  PoliceFlashingLightInstance = light;
-  if (light) light->Initialize(*Vehicle);
-  return light;
+VehiclePoliceFlashingLight& VehicleLights::GetOrLoadPoliceFlashingLight() {
+  if (!PoliceFlashingLightInstance) {
+    const engine::Ref protoform =
+        engine::content.FindTemplate(GameConstants::RESOURCES_NAME_VEHICLES_POLICE_FLASHING_LIGHTS);
+    PoliceFlashingLightInstance = ObjectPoolSystem::Instantiate(*protoform).Get<VehiclePoliceFlashingLight>();
+    PoliceFlashingLightInstance->Initialize(*Vehicle);
+  }
+  return *PoliceFlashingLightInstance;
 }
 
 void VehicleLights::InitializePoliceFlashingLights(bool enableLights) {
-  if (PoliceFlashingLightParent && GetOrLoadPoliceFlashingLight() && enableLights) PoliceFlashingLightsOn();
+  if (!PoliceFlashingLightParent) return;
+  GetOrLoadPoliceFlashingLight();
+  if (enableLights) PoliceFlashingLightsOn();
 }
 
 void VehicleLights::TogglePoliceFlashingLights() {
@@ -136,9 +138,9 @@ void VehicleLights::TogglePoliceFlashingLights() {
 
 void VehicleLights::PoliceFlashingLightsOn() {
   if (!PoliceFlashingLightParent) return;
-  VehiclePoliceFlashingLight* light = GetOrLoadPoliceFlashingLight();
-  if (!light || light->IsActive || !light->Object().Active()) return;
-  light->On(false);
+  VehiclePoliceFlashingLight& light = GetOrLoadPoliceFlashingLight();
+  if (light.IsActive || !light.Object().Active()) return;
+  light.On(false);
   OnPoliceFlashingLights(true);
 }
 
@@ -167,8 +169,7 @@ void VehiclePoliceFlashingLight::On(bool force) {
   if (IsActive) return;
   IsActive = true;
   for (VehicleLightObject& lamps : m_LightObjects) lamps.On(force);
-  m_IsCanAudio =
-      m_Vehicle && m_Vehicle->CarController->IsPlayerVehicle && DataTransfer::CurrentMode() != SceneMode::Garage;
+  m_IsCanAudio = m_Vehicle->CarController->IsPlayerVehicle && DataTransfer::CurrentMode() != SceneMode::Garage;
   if (m_IsCanAudio) m_AudioSource->Play();
 }
 

@@ -55,7 +55,7 @@ class VehicleLights : public engine::Component, public Kiv::IVehicleLights {
  private:
   void ToggleTurn(VehicleLightObject& turn, VehicleLightObject& other);
   void TurnOn(VehicleLightObject& turn, VehicleLightObject& other, bool force);
-  VehiclePoliceFlashingLight* GetOrLoadPoliceFlashingLight();
+  VehiclePoliceFlashingLight& GetOrLoadPoliceFlashingLight();
   struct Lit {
     bool Head, Left, Right, Warn, Police;
   };

@@ -24,8 +24,7 @@ class VehicleResourceContainer : public engine::Asset {
   std::vector<VehicleResource> Vehicles;  // in the order in which they are shown
   static inline bool IsCachedProtoformVehicles = false;
 
-  static engine::Task<VehicleResourceContainer*>
-  GetContainerAsync();  // none, with a line in the log, when it is broken
+  static engine::Task<VehicleResourceContainer*> GetContainerAsync();
 
   // Loads all templates one after another, so that nobody waits for one later. Begins when the player opens the
   // selection of cars or leaves the scene.

@@ -43,7 +43,6 @@ void VehicleSFX::OnCreate() {
 }
 
 void VehicleSFX::OnUpdate() {
-  if (!m_Vehicle) return;
   if (Works(WheelsEffectSourceRef)) UpdateWheels();
   UpdateFrictions();
 }
@@ -56,7 +55,7 @@ void VehicleSFX::OnDestroy() {
 }
 
 void VehicleSFX::PlayOnce(const AudioClipContainer& clip, float volume) {
-  if (OtherEffectsSource && !clip.IsNull()) OtherEffectsSource->PlayOneShot(clip, volume, true);
+  if (!clip.IsNull()) OtherEffectsSource->PlayOneShot(clip, volume, true);
 }
 
 // A silent loop beside the source.
@@ -80,7 +79,7 @@ GroundSound& VehicleSFX::SoundOf(GroundType type) {
 
 void VehicleSFX::UpdateWheels() {
   for (auto& wheel : m_Vehicle->Wheels) {
-    if (!wheel || wheel->IsDead()) continue;
+    if (wheel->IsDead()) continue;
     GroundSound& sound =
         SoundOf(wheel->CurrentGroundConfig ? wheel->CurrentGroundConfig->GroundType : GroundType::Default);
     ++sound.WheelsCount;
@@ -109,13 +108,12 @@ void VehicleSFX::UpdateWheels() {
 }
 
 void VehicleSFX::OnPhysicsStep() {
-  if (!m_Vehicle || loop.Time.Game - m_LevelStart < 0.5) return;
+  if (loop.Time.Game - m_LevelStart < 0.5) return;
   const AudioClipContainer* clips[] = {&m_LowSuspensionClip, &m_MediumSuspensionClip, &m_HighSuspensionClip};
   float thresholds[] = {LowSuspensionForce, MediumSuspensionForce, HighSuspensionForce};
   float force = 0;
   for (auto& wheel : m_Vehicle->Wheels)
-    if (wheel && !wheel->IsDead())
-      force = std::max(force, wheel->SuspensionPosDiff * wheel->Rollcore->SuspensionDistance * 10);
+    if (!wheel->IsDead()) force = std::max(force, wheel->SuspensionPosDiff * wheel->Rollcore->SuspensionDistance * 10);
   for (int level = 2; level >= 0; --level) {
     if (force < thresholds[level] || clips[level]->IsNull()) continue;
     if (m_SuspensionTimes[level] >= 0 && loop.Time.Game - m_SuspensionTimes[level] < MinTimeBetweenSuspensionSounds)
@@ -217,7 +215,6 @@ void CarSFX::OnCreate() {  // in time for the start of the engine
 
 void CarSFX::OnUpdate() {
   VehicleSFX::OnUpdate();
-  if (!Car) return;
   if (Works(BoostSource) && Car->EnableBoost) UpdateBoost();
   if (Works(TurboSource) && Car->Engine().EnableTurbo) UpdateTurbo();
 }
@@ -227,9 +224,7 @@ void CarSFX::OnBackFire() {
 }
 
 void CarSFX::PlayBeep(bool is3d) {
-  auto clip = Car->Vehicle ? Car->Vehicle->GetClipBeep() : nullptr;
-  AudioSourceWrapper* source = (is3d ? OtherEffectsSource3d : OtherEffectsSource).get();
-  if (clip && source) source->PlayOneShot(clip);
+  if (auto clip = Car->Vehicle->GetClipBeep()) (is3d ? OtherEffectsSource3d : OtherEffectsSource)->PlayOneShot(clip);
 }
 
 void CarSFX::UpdateTurbo() {

@@ -70,7 +70,7 @@ class VehicleSFX : public engine::Component, public IVehicleSounds {
   void OnUpdate() override;
   void OnDestroy() override;
   void PlayOnce(const AudioClipContainer& clip, float volume = 1);
-  static bool Works(const engine::Ref<AudioSourceWrapper>& source) { return source && source->Object().Active(); }
+  static bool Works(const engine::Ref<AudioSourceWrapper>& source) { return source->Object().Active(); }
   AudioSourceWrapper& CopyOf(const AudioSourceWrapper& source);
   engine::Ref<VehicleController> m_Vehicle;
 

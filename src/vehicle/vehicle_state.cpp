@@ -12,14 +12,13 @@ void VehicleState::Initialize() { Data = Data::PlayerData::GetVehicleData(*Vehic
 void VehicleState::AddListeners() {
   m_Listeners.Clear();
   for (Fuel::AbstractFuel* tank : {Vehicle->EngineFuel.get(), Vehicle->NitroFuel.get()})
-    if (tank) m_Listeners += tank->OnFuelChanged.Add(this, [this](float) { SetData(); });
+    m_Listeners += tank->OnFuelChanged.Add(this, [this](float) { SetData(); });
 }
 
 void VehicleState::SetData() {
-  const VehicleCofiguraton& config = *Vehicle->Cofiguraton;
-  Data.EngineFuel = Vehicle->EngineFuel ? Vehicle->EngineFuel->Fuel : config.EngineFuelTankCapacity;
-  Data.NitroFuel = Vehicle->NitroFuel ? Vehicle->NitroFuel->Fuel : config.NitroFuelTankCapacity;
-  Data::PlayerData::SetVehicleData(config.Id, Data);
+  Data.EngineFuel = Vehicle->EngineFuel->Fuel;
+  Data.NitroFuel = Vehicle->NitroFuel->Fuel;
+  Data::PlayerData::SetVehicleData(Vehicle->Id(), Data);
 }
 
 }  // namespace Drav::VehicleManagment

@@ -176,12 +176,10 @@ void VehicleTuning::ApplyLivery() {
     ShowLivery(*this, TuningConstants::LiveryPaths.at(livery->Value), livery->Gloss, m_SetDataCts.Token()).Detach();
   else
     PaintingService.SetLivery({}, 0);
-  if (Vehicle->Lights) {
-    if (m_IsPolice)
-      Vehicle->Lights->InitializePoliceFlashingLights(DataTransfer::CurrentMode() == SceneMode::Garage);
-    else
-      Vehicle->Lights->DisposePoliceFlashingLights();
-  }
+  if (m_IsPolice)
+    Vehicle->Lights->InitializePoliceFlashingLights(DataTransfer::CurrentMode() == SceneMode::Garage);
+  else
+    Vehicle->Lights->DisposePoliceFlashingLights();
   BodyKitsService.SetPlateTheme(livery ? livery->PlateTheme.get() : nullptr);
   if (auto* object = livery ? dynamic_cast<LiveryObject*>(livery->LiveryObject.get()) : nullptr)
     SetupService.SetLiveryObject(*object);
@@ -194,8 +192,7 @@ void VehicleTuning::ApplyPlates() {
   bool none = !Vehicle->Cofiguraton->TuningDeafaultConfig->Permission.AllowPlate ||
               VehicleTuningDataHelper::IsRemovedPlate(Data, true) || path == TuningConstants::PlatePaths.end();
   if (none) return BodyKitsService.RemoveNumberPlates();
-  if (engine::SceneObject* protoform = engine::content.FindTemplate(path->second))
-    BodyKitsService.SetPlates(*protoform);
+  BodyKitsService.SetPlates(*engine::Ref(engine::content.FindTemplate(path->second)));
   BodyKitsService.SetPlateText(Data.PlateNumber, Data.PlateArea);
 }
 

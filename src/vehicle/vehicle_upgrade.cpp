@@ -40,18 +40,17 @@ float ServiceUpgrade::Value(UpgradeType type) const {
   return ladder.GetValue(type, ladder.ClampIndex(type, GetIndexLevel(type)));
 }
 
-static void Fill(Fuel::AbstractFuel* tank, float capacity) {
-  if (!tank) return;
-  tank->SetMaxFuel(capacity, false);
-  tank->SetFuel(capacity);
+static void Fill(Fuel::AbstractFuel& tank, float capacity) {
+  tank.SetMaxFuel(capacity, false);
+  tank.SetFuel(capacity);
 }
 
 void ServiceUpgrade::Apply() {
   Health = Value(UpgradeType::Health);
   EngineFuel = Value(UpgradeType::EngineFuel);
   EngineNitro = Value(UpgradeType::EngineNitro);
-  Fill(m_Vehicle->EngineFuel.get(), EngineFuel);
-  Fill(m_Vehicle->NitroFuel.get(), EngineNitro);
+  Fill(*m_Vehicle->EngineFuel, EngineFuel);
+  Fill(*m_Vehicle->NitroFuel, EngineNitro);
   if (auto* part =
           dynamic_cast<Health::EngineDamageableObject*>(m_Vehicle->CarController->EngineDamageableObject.get()))
     part->SetInitHealth(Health);

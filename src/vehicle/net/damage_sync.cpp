@@ -47,8 +47,10 @@ void VehicleDamageBatching::Clear() {
 
 void WriteDamage(const Vehicle* vehicle, Drav::Multiplayer::Hashtables::PropertyMap& properties) {
   std::vector<int32_t> loose, lost, dead;
-  const Kiv::VehicleDamageController* controller = vehicle ? vehicle->DamageController.get() : nullptr;
-  if (controller) {
+  std::vector<DamageData> hits;
+  if (vehicle) {
+    const Kiv::VehicleDamageController* controller = vehicle->DamageController.get();
+    hits = controller->HardestHits();
     const auto& panels = controller->DetachableObjects();
     for (size_t i = 0; i < panels.size(); ++i)
       if (panels[i] && panels[i]->IsLoose()) (panels[i]->IsDetached() ? lost : loose).push_back(int32_t(i));
@@ -56,7 +58,7 @@ void WriteDamage(const Vehicle* vehicle, Drav::Multiplayer::Hashtables::Property
     for (size_t i = 0; i < parts.size(); ++i)
       if (parts[i].DamageableObject && parts[i].DamageableObject->IsDead()) dead.push_back(int32_t(i));
   }
-  properties[Keys::TRANSFER_DATA_VEHICLE_HITS] = controller ? controller->HardestHits() : std::vector<DamageData>();
+  properties[Keys::TRANSFER_DATA_VEHICLE_HITS] = hits;
   properties[Keys::TRANSFER_DATA_VEHICLE_LOOSE_PANELS] = loose;
   properties[Keys::TRANSFER_DATA_VEHICLE_LOST_PANELS] = lost;
   properties[Keys::TRANSFER_DATA_VEHICLE_DEAD_PARTS] = dead;
@@ -86,8 +88,7 @@ void MultiplayerVehicleDamageSync::InitAsPlayer() {
     CallOthers("RPCSendDamageDatas", {std::move(datas)});
     DamageChanged();
   };
-  Kiv::VehicleDamageController* controller = Vehicle->DamageController.get();
-  if (!controller) return;
+  const engine::Ref<Kiv::VehicleDamageController> controller = Vehicle->DamageController;
   m_CarListeners += controller->OnDamageAction.Add(this, [this](const DamageData& data) {
     const engine::Quat toCar = Inverse(Vehicle->Object().Rotation());
     DamageData local = data;
@@ -144,14 +145,12 @@ void MultiplayerVehicleDamageSync::ShowLostParts() {
   for (int32_t place : places(Keys::TRANSFER_DATA_VEHICLE_DEAD_PARTS))
     if (auto* part = PartOfCopy(place); part && !part->IsDead()) {
       part->Kill(false);
-      if (auto* wheel = dynamic_cast<Kiv::Wheel*>(part); wheel && wheel->WheelView)
-        ScenodeExtension::Disable(wheel->WheelView.get());
+      if (auto* wheel = dynamic_cast<Kiv::Wheel*>(part)) ScenodeExtension::Disable(wheel->WheelView.get());
     }
 }
 
 Kiv::VehicleDamageController* MultiplayerVehicleDamageSync::CopyToDamage() const {
-  auto* controller = Vehicle && !IsMine ? Vehicle->DamageController.get() : nullptr;
-  return controller && controller->IsInited() ? controller : nullptr;
+  return Vehicle && !IsMine ? Vehicle->DamageController.get() : nullptr;
 }
 
 void MultiplayerVehicleDamageSync::RPCSendDamageDatas(std::vector<DamageData> datas) {
@@ -197,8 +196,8 @@ void MultiplayerVehicleDamageSync::SyncRestoreDamage(bool smoothMeshRestore, boo
   Kiv::VehicleDamageController* controller = CopyToDamage();
   if (!controller) return;
   controller->RestoreCar(smoothMeshRestore, moveCarWhileRestoring, restoreEngineFuel, restoreNitroFuel, {});
-  if (restoreEngineFuel && Vehicle->EngineFuel) Vehicle->EngineFuel->Full();
-  if (restoreNitroFuel && Vehicle->NitroFuel) Vehicle->NitroFuel->Full();
+  if (restoreEngineFuel) Vehicle->EngineFuel->Full();
+  if (restoreNitroFuel) Vehicle->NitroFuel->Full();
 }
 
 }  // namespace Multiplayer::Gameplay

@@ -24,15 +24,15 @@ void MultiplayerVehicleControlSync::InitAsClone() {
   m_State = {};
   m_State.Position = Vehicle->Object().Position();
   m_State.Rotation = Vehicle->Object().Rotation();
-  if (Vehicle->CarController) Vehicle->CarController->CarControl = this;
+  Vehicle->CarController->CarControl = this;
 }
 
 // Copies shift by themselves; this is the last word.
 void MultiplayerVehicleControlSync::RpcSendGear(uint8_t value) {
-  Kiv::CarController* car = Vehicle && !IsMine ? Vehicle->CarController.get() : nullptr;
-  if (!car) return;
-  car->SetCurrentGear(int(value) - 1);
-  car->ChangeGearTimer = car->Gearbox().ChangeUpGearTime;  // the revs have to follow before it shifts again
+  if (IsMine || !Vehicle) return;
+  Kiv::CarController& car = *Vehicle->CarController;
+  car.SetCurrentGear(int(value) - 1);
+  car.ChangeGearTimer = car.Gearbox().ChangeUpGearTime;  // the revs have to follow before it shifts again
 }
 
 void MultiplayerVehicleControlSync::Serialize(NetworkStream& stream) {
@@ -71,24 +71,21 @@ void MultiplayerVehicleControlSync::Measure() {
   if (!Vehicle) return;
   m_State.Position = Vehicle->Object().Position();
   m_State.Rotation = Vehicle->Object().Rotation();
-  Kiv::CarController* car = Vehicle->CarController.get();
-  if (!car) return;
-  if (car->RB) m_State.Velocity = car->RB->Velocity();
-  Kiv::ICarControl* driver = car->CarControl.get();
+  const Kiv::CarController& car = *Vehicle->CarController;
+  m_State.Velocity = car.RB->Velocity();
+  Kiv::ICarControl* driver = car.CarControl.get();
   if (!driver) return;
   m_State.Horizontal = driver->Horizontal();
-  m_State.Acceleration = car->CurrentAcceleration;
+  m_State.Acceleration = car.CurrentAcceleration;
   m_State.BrakeReverse = driver->BrakeReverse();
   m_State.Handbrake = driver->HandBrake();
   m_State.Boost = driver->Boost();
   m_State.Pitch = uint8_t(std::nearbyint(engine::Clamp01(driver->Pitch()) * 255));
-  m_State.Brake = car->CurrentBrake;
+  m_State.Brake = car.CurrentBrake;
 }
 
 void MultiplayerVehicleControlSync::OnPhysicsStep() {
-  if (IsMine || !Vehicle || !Vehicle->CarController || !Vehicle->CarController->RB || !VehicleView->IsInitialized)
-    return;
-  if (!Net().IsConnected()) return;
+  if (IsMine || !Vehicle || !VehicleView->IsInitialized || !Net().IsConnected()) return;
   if (IsFar()) VehicleView->GetSyncComponent<MultiplayerVehiclePassiveMode>()->PassFor(SeeThroughAfterJump);
   if (m_IsStopped || m_State.IsPaused)
     Hold();
@@ -102,8 +99,7 @@ bool MultiplayerVehicleControlSync::IsFar() const {
 
 // Metres a second at which not even nitro pushes this model on.
 float MultiplayerVehicleControlSync::TopSpeed() const {
-  const Kiv::CarController* car = Vehicle ? Vehicle->CarController.get() : nullptr;
-  const float limit = car ? car->Engine().BoostSpeedLimitMetersPerSecond() : 0;
+  const float limit = Vehicle ? Vehicle->CarController->Engine().BoostSpeedLimitMetersPerSecond() : 0;
   return limit > 0 ? limit : 100;
 }
 
@@ -138,7 +134,7 @@ void MultiplayerVehicleControlSync::Hold() {
 
 // Sees when the owner's states cease: then the copy must not drive on with his last inputs.
 void MultiplayerVehicleControlSync::OnUpdate() {
-  if (IsMine || !VehicleView || !Net().IsConnected()) return;
+  if (IsMine || !Net().IsConnected()) return;
   m_CheckStoppedTimer += engine::loop.Time.Delta;
   const float interval =
       VehicleView->CheckStoppedUpdateRate + 1.0f / Drav::Multiplayer::Client::ClientNetworkPeer::SerializationRate();
@@ -156,31 +152,27 @@ void MultiplayerVehicleControlSync::OnUpdate() {
 }
 
 void MultiplayerVehicleStateSync::Serialize(NetworkStream& stream) {
-  auto exchange = [&](Drav::VehicleManagment::Fuel::AbstractFuel* tank, float& fuel, float full) {
+  auto exchange = [&](Drav::VehicleManagment::Fuel::AbstractFuel* tank, float& fuel) {
     if (stream.IsWrite) {
-      fuel = tank ? tank->Fuel : full;
+      fuel = tank ? tank->Fuel : 0;
       stream.WriteNext(fuel);
     } else {
       fuel = std::max(0.f, stream.ReadNext<float>());
       if (tank) tank->SetFuel(fuel);
     }
   };
-  auto* configuration = Vehicle ? Vehicle->Cofiguraton.get() : nullptr;
-  exchange(Vehicle ? Vehicle->EngineFuel.get() : nullptr, EngineFuel,
-           configuration ? configuration->EngineFuelTankCapacity : 0);
-  exchange(Vehicle ? Vehicle->NitroFuel.get() : nullptr, NitroFuel,
-           configuration ? configuration->NitroFuelTankCapacity : 0);
+  exchange(Vehicle ? Vehicle->EngineFuel.get() : nullptr, EngineFuel);
+  exchange(Vehicle ? Vehicle->NitroFuel.get() : nullptr, NitroFuel);
 }
 
 void MultiplayerVehiclePhysicsSync::Serialize(NetworkStream& stream) {
-  Kiv::CarController* car = Vehicle ? Vehicle->CarController.get() : nullptr;
-  if (stream.IsWrite) return stream.WriteNext(car && car->IsUsedPhysicsDrift());
+  if (stream.IsWrite) return stream.WriteNext(Vehicle && Vehicle->CarController->IsUsedPhysicsDrift());
   const bool drift = stream.ReadNext<bool>();
-  if (!car || drift == car->IsUsedPhysicsDrift()) return;
+  if (!Vehicle || drift == Vehicle->CarController->IsUsedPhysicsDrift()) return;
   if (drift)
-    car->SetPhysicsDrift();
+    Vehicle->CarController->SetPhysicsDrift();
   else
-    car->SetPhysicsDefault();
+    Vehicle->CarController->SetPhysicsDefault();
 }
 
 }  // namespace Multiplayer::Gameplay

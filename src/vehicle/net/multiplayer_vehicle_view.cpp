@@ -71,8 +71,8 @@ void MultiplayerVehicleView::SpawnVehicle(std::string vehicleId, engine::Vec3 sp
 engine::Task<void> MultiplayerVehicleView::SpawnAsOwner(std::string vehicleId, engine::Vec3 position,
                                                         engine::Quat rotation, RPCTarget target) {
   using namespace Drav::VehicleManagment;
-  auto* catalogue = co_await VehicleResourceContainer::GetContainerAsync();
-  auto* configuration = catalogue ? co_await catalogue->GetVehicleConfigByIdAsync(vehicleId) : nullptr;
+  const engine::Ref catalogue = co_await VehicleResourceContainer::GetContainerAsync();
+  auto* configuration = co_await catalogue->GetVehicleConfigByIdAsync(vehicleId);
   SpawnFailed = !configuration;
   if (!configuration) co_return Drav::Multiplayer::NetworkLogger::LogError("[SpawnVehicle] No vehicle '{}'", vehicleId);
   Drav::Multiplayer::Hashtables::PropertyMap properties{{std::string(Keys::TRANSFER_DATA_VEHICLE_ID), vehicleId},
@@ -108,8 +108,7 @@ bool MultiplayerVehicleView::MayBuildCopy() const {
 }
 
 static engine::Task<Gameplay::Vehicle*> FindPrototype(std::string id) {
-  auto* catalogue = co_await Drav::VehicleManagment::VehicleResourceContainer::GetContainerAsync();
-  if (!catalogue) co_return nullptr;
+  const engine::Ref catalogue = co_await Drav::VehicleManagment::VehicleResourceContainer::GetContainerAsync();
   co_return co_await catalogue->GetVehicleProtoformByIdAsync(id);
 }
 
@@ -144,13 +143,12 @@ void MultiplayerVehicleView::SetVehicle(Gameplay::Vehicle& vehicle) {
     if (!level) engine::world.Destroy(&before->Object());
   }
   Vehicle = vehicle;
-  if (vehicle.CarController) vehicle.CarController->IsLocalVehicle = IsMine();
+  vehicle.CarController->IsLocalVehicle = IsMine();
   if (auto* detail = vehicle.Object().GetInChildren<engine::LevelsOfDetail>()) detail->MakesWay = !IsMine();
   vehicle.SetMpView(this);
   if (IsMine()) vehicle.Tuning->Initialize();  // what it mounts is listened to as well
   if (IsInitialized) {
-    for (auto& component : m_Component)
-      if (component) component->ReInitializeWith(vehicle);
+    for (auto& component : m_Component) component->ReInitializeWith(vehicle);
   } else {
     Initialize();
   }

@@ -45,7 +45,7 @@ class BaseVehicleMultiplayerComponent : public engine::Component {
   PropertyContainer& OwnerProperties() const { return RoomView->Owner()->CustomProperties; }
   const std::string& OwnerId() const { return RoomView->Owner()->UserId; }
   void CallOthers(std::string_view method, std::vector<Value> parameters = {}) {
-    if (RoomView) RoomView->RPC(method, RPCTarget::Others, std::move(parameters));
+    RoomView->RPC(method, RPCTarget::Others, std::move(parameters));
   }
   engine::Connections m_CarListeners;
 

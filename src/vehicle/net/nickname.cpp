@@ -36,8 +36,7 @@ void MultiplayerNicknameView::UpdatePosition() {
   Object().SetPosition(m_Vehicle->Vehicle->Object().Position() + engine::Vec3::Up * m_Vehicle->OffsetY);
   m_Pivot->SetRotation(engine::Quat::Look(m_Pivot->Position() - m_CacheTransformCamera->Position()));
   // As large on the screen at every distance; a phone's screen is low, so there it takes more of it.
-  const engine::Camera* camera = m_CacheTransformCamera->Get<engine::Camera>();
-  if (!camera) return;
+  const engine::Ref camera = m_CacheTransformCamera->Get<engine::Camera>();
   float distance = Distance(m_Pivot->Position(), m_CacheTransformCamera->Position());
   float screen = 2 * distance * std::tan(camera->FieldOfView / 2 * engine::DegToRad);  // metres that it is high there
   float share = Kiv::GameSettings::IsMobilePlatform() ? m_ShareOfPhone : m_ShareOfScreen;
@@ -56,9 +55,7 @@ void MultiplayerVehicleNickname::InitOnce() {
     if (objNickName && player.UserId == OwnerId()) objNickName->ShowName();
   });
 }
-void MultiplayerVehicleNickname::InitAsClone() {
-  OffsetY = Vehicle->Cofiguraton ? Vehicle->Cofiguraton->NicknameOffsetY : 2;
-}
+void MultiplayerVehicleNickname::InitAsClone() { OffsetY = Vehicle->Cofiguraton->NicknameOffsetY; }
 
 engine::Task<void> MultiplayerVehicleNickname::Register() {
   if (!MultiplayerNicknameManager::Instance()) co_await engine::NextFrame();
@@ -71,9 +68,8 @@ void MultiplayerVehicleNickname::OnDestroy() {
 
 engine::Task<void> MultiplayerNicknameManager::InitializeAsync(
     Drav::Multiplayer::Client::Gameplay::Room::LevelRoomManager&) {
-  const std::string_view address = Keys::RESOURCE_NAME_MULTIPLAYER_NICKNAME_VIEW;
-  if (engine::SceneObject* prototype = engine::content.FindTemplate(address))
-    m_ProtoformNicknameView = prototype->Get<MultiplayerNicknameView>();
+  const engine::Ref prototype = engine::content.FindTemplate(Keys::RESOURCE_NAME_MULTIPLAYER_NICKNAME_VIEW);
+  m_ProtoformNicknameView = prototype->Get<MultiplayerNicknameView>();
   UpdateCanDisplayNames(Drav::GameSettings::Settings::GetDisplayPlayerNames());
   Drav::Events::GameEvents::OnDisplayPlayerNamesChanged.Add(this, &MultiplayerNicknameManager::UpdateCanDisplayNames);
   co_return;

@@ -31,8 +31,7 @@ void MultiplayerVehicleLightSync::InitOnce() {
 void MultiplayerVehicleLightSync::InitAsPlayer() {
   IsHeadLightOn = IsLeftLightOn = IsRightLightOn = IsWarnLightOn = IsPoliceFlashLightLightOn = false;
   SetProperties();
-  auto* lights = Vehicle->Lights.get();
-  if (!lights) return;
+  const engine::Ref lights = Vehicle->Lights;
   auto follow = [this](engine::Event<bool>& event, bool& flag, const bool* blinks = nullptr) {
     m_CarListeners += event.Add(this, [this, &flag, blinks](bool on) {
       if (blinks) on = *blinks;  // its lamps tell each phase
@@ -62,8 +61,7 @@ void MultiplayerVehicleLightSync::UpdateWithProperties() {
   IsRightLightOn = properties.GetPropertyOr<bool>(Keys::TRANSFER_DATA_VEHICLE_LIGHT_RIGHT);
   IsWarnLightOn = properties.GetPropertyOr<bool>(Keys::TRANSFER_DATA_VEHICLE_LIGHT_WARN);
   IsPoliceFlashLightLightOn = properties.GetPropertyOr<bool>(Keys::TRANSFER_DATA_VEHICLE_LIGHT_POLICE_FLASH);
-  auto* lights = Vehicle->Lights.get();
-  if (!lights) return;
+  const engine::Ref lights = Vehicle->Lights;
   lights->HeadLightObject.Switch(IsHeadLightOn, false);
   if (IsWarnLightOn) {
     lights->WarnOn(false);
@@ -79,8 +77,7 @@ void MultiplayerVehicleLightSync::UpdateWithProperties() {
 }
 
 void MultiplayerVehicleHornSync::InitAsPlayer() {
-  if (Vehicle->CarController)
-    m_CarListeners += Vehicle->CarController->OnPlayBeep.Add(this, [this](bool) { CallOthers("PlayBeepRPC"); });
+  m_CarListeners += Vehicle->CarController->OnPlayBeep.Add(this, [this](bool) { CallOthers("PlayBeepRPC"); });
 }
 
 void MultiplayerVehicleHornSync::InitAsClone() {

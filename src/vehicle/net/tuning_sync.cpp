@@ -37,8 +37,6 @@ VehicleTuningData ReadTuning(const PropertyContainer& properties) {
   return data;
 }
 
-void MultiplayerVehicleTuningSync::InitAsClone() {
-  if (Vehicle->Tuning) Vehicle->Tuning->OverrideData(ReadTuning(OwnerProperties()), true);
-}
+void MultiplayerVehicleTuningSync::InitAsClone() { Vehicle->Tuning->OverrideData(ReadTuning(OwnerProperties()), true); }
 
 }  // namespace Multiplayer::Gameplay
