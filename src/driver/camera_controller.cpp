@@ -141,7 +141,7 @@ void CameraController::UpdateActiveCamera(bool fastCameraRotation) {
   LocalCameraPos = boom.LocalPosition();
   m_BoomTurn = boom.LocalRotation();
   RayDistance = Length(LocalCameraPos);
-  if (!MainCamera) return;
+  if (!MainCamera) return;  // no car yet
   MainCamera->Object().SetLocalPosition(view.CameraLocalPosition);
   if (!view.IsFirstPerson || !Car) return;
   if (!MainCamera->Get<ICloseCamera>()) AddCloseCamera(MainCamera->Object());
@@ -216,10 +216,8 @@ void CameraController::OnLateUpdate() {
   float speedShare = Clamp01(Car->CurrentSpeed / 100);
   Vec3 lead = Car->Object().Forward() * (std::max(view.VelocityMultiplier, 0.f) * speedShare);
   Object().SetPosition(TargetPoint() + lead);
-  if (MainCamera) {
-    float goal = view.GetFieldOfView(Car->CurrentSpeed, Car->InBoost ? Car->CurrentAcceleration : 0);
-    MainCamera->FieldOfView = Lerp(MainCamera->FieldOfView, goal, view.ChangeFovSpeed * delta);
-  }
+  float goal = view.GetFieldOfView(Car->CurrentSpeed, Car->InBoost ? Car->CurrentAcceleration : 0);
+  MainCamera->FieldOfView = Lerp(MainCamera->FieldOfView, goal, view.ChangeFovSpeed * delta);
   if (!SoftMoveCameraSteprun.Running()) PlaceBoom();
   Shake(delta);
 }
@@ -285,7 +283,7 @@ Quat CameraController::WantedPivot() const {
   // Slopes keep the horizon level; only steep ground turns the view with it.
   Vec3 normal;
   for (auto& wheel : Car->Wheels)
-    if (wheel && wheel->IsGrounded()) normal += wheel->GetHit().Normal;
+    if (wheel->IsGrounded()) normal += wheel->GetHit().Normal;
   normal = normal == Vec3{} ? Vec3::Up : Normalized(normal);
   return Quat::Look(car.Forward(), Lerp(Vec3::Up, normal, (Angle(normal, Vec3::Up) - 30) / 60));
 }
@@ -318,7 +316,7 @@ void CameraController::PlaceBoom() {
   if (!CheckObstacles()) ApplyGForce();
   const Vec3 way = Object().Position() - CameraParentTransform->Position();
   const float free = ActivePreset().IsFirstPerson ? 0 : std::max(Length(way) - Car->Size / 2, 0.f);
-  if (MainCamera) MainCamera->FreeWay = Normalized(way) * free;
+  MainCamera->FreeWay = Normalized(way) * free;
 }
 
 bool CameraController::CheckObstacles() {

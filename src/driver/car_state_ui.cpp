@@ -12,21 +12,12 @@ DESCRIBE(CarStateUI) {
   FIELDS(UpdateSpeedTime, ZeroRpmArrowAngle, MaxRpmArrowAnle, ZeroRpmFill, MaxRpmFill, LowRpmColor, MediumRpmColor,
          HighRpmColor, ChangeColorSpeed, ZeroTurboAngle, MaxTurboAngle, FullHPPartColor, HightHPPartColor,
          LowHPPartColor, DeadPartColor, MaxLocalDistanceBetweenWheels);
-  FIELD(CurrentSpeedText);
-  FIELD(CurrentGearText);
+  FIELDS(CurrentSpeedText, CurrentGearText, GearCircleImage, FillTachometrImage, TurboStateGO, TurboArrowTransform,
+         ABSIcon, TCSIcon, HandbrakeIcon, EngineImage, WheelImageRef);
   FIELD(MeasurementUnits).Optional();
-  FIELD(GearCircleImage).Optional();
   FIELD(ArrowImage).Optional();
   FIELD(ArrowRotateTransform).Optional();
-  FIELD(FillTachometrImage).Optional();
-  FIELD(TurboStateGO).Optional();
-  FIELD(TurboArrowTransform).Optional();
   FIELD(BoostStateGO).Optional();
-  FIELD(ABSIcon).Optional();
-  FIELD(TCSIcon).Optional();
-  FIELD(HandbrakeIcon).Optional();
-  FIELD(EngineImage).Optional();
-  FIELD(WheelImageRef).Optional();
 }
 
 RpmState RpmStateOf(float rpm, float cutOffRpm) {
@@ -40,12 +31,12 @@ void CarStateUI::OnCreate() {
 
 bool CarStateUI::Initialize(VehicleController* vehicle) {
   if (!InitializePlayer::Initialize(vehicle)) return false;
-  if (TurboStateGO) TurboStateGO->SetActive(Car && Car->Engine().EnableTurbo);
+  TurboStateGO->SetActive(Car && Car->Engine().EnableTurbo);
   if (BoostStateGO) BoostStateGO->SetActive(Car && Car->EnableBoost);
 
   float farthest = 0.01f;
   for (auto& wheel : Vehicle->Wheels) farthest = std::max(farthest, Length(wheel->Object().LocalPosition()));
-  for (size_t i = 0; WheelImageRef && i < Vehicle->Wheels.size(); ++i) {
+  for (size_t i = 0; i < Vehicle->Wheels.size(); ++i) {
     Wheel& wheel = *Vehicle->Wheels[i];
     SceneObject& copy = world.Instantiate(WheelImageRef->Object(), WheelImageRef->Object().Parent());
     copy.Name = fmt::format("{}_{}", WheelImageRef->Object().Name, i);
@@ -53,33 +44,27 @@ bool CarStateUI::Initialize(VehicleController* vehicle) {
     Vec3 place = wheel.Object().LocalPosition() * (MaxLocalDistanceBetweenWheels / farthest);
     copy.Get<ui::RectTransform>()->SetAnchoredPosition({place.x, place.z});
     WheelImages.push_back(copy.Get<ui::Graphic>());
-    Follow(&wheel, WheelImages.back().get());
+    Follow(wheel, *WheelImages.back());
   }
-  if (WheelImageRef) WheelImageRef->Object().SetActive(false);
+  WheelImageRef->Object().SetActive(false);
   DamageableObject* engine = Car ? Car->EngineDamageableObject.get() : nullptr;
-  if (EngineImage) EngineImage->Object().SetActive(engine);
-  if (engine) Follow(engine, EngineImage.get());
+  EngineImage->Object().SetActive(engine);
+  if (engine) Follow(*engine, *EngineImage);
   for (float& lamp : m_Lamps) lamp = 0;
-  for (auto* icon : {&ABSIcon, &TCSIcon, &HandbrakeIcon})
-    if (*icon) (*icon)->SetColor(WithAlpha(Color{}, 0));
+  for (auto* icon : {&ABSIcon, &TCSIcon, &HandbrakeIcon}) (*icon)->SetColor(WithAlpha(Color{}, 0));
   return true;
 }
 
 void CarStateUI::Uninitialize() {
   m_FromParts.Clear();
-  for (auto& image : WheelImages)
-    if (image) world.Destroy(&image->Object());
+  for (auto& image : WheelImages) world.Destroy(&image->Object());
   WheelImages.clear();
   InitializePlayer::Uninitialize();
 }
 
-void CarStateUI::Follow(DamageableObject* part, ui::Graphic* image) {
-  if (!part || !image) return;
-  auto show = [this, part = Ref(part), image = Ref(image)](float) {
-    if (part && image) OnChangeHealthPart(*part, *image);
-  };
-  show(0);
-  m_FromParts += part->OnChangeHealthAction.Add(this, show);
+void CarStateUI::Follow(DamageableObject& part, ui::Graphic& image) {
+  OnChangeHealthPart(part, image);
+  m_FromParts += part.OnChangeHealthAction.Add(this, [&](float) { OnChangeHealthPart(part, image); });
 }
 
 ui::Tint CarStateUI::ColorOfHealth(float health) const {
@@ -100,9 +85,9 @@ void CarStateUI::OnUpdate() {
   if (!Car) return;
   ShowGear();
   ShowRevs();
-  ShowLamp(HandbrakeIcon, m_Lamps[0], Car->InHandBrake());
-  ShowLamp(ABSIcon, m_Lamps[1], Car->ABSIsActive);
-  ShowLamp(TCSIcon, m_Lamps[2], Car->Steer().TCS > 0 && Car->TCSMultiplayer < 1);
+  ShowLamp(*HandbrakeIcon, m_Lamps[0], Car->InHandBrake());
+  ShowLamp(*ABSIcon, m_Lamps[1], Car->ABSIsActive);
+  ShowLamp(*TCSIcon, m_Lamps[2], Car->Steer().TCS > 0 && Car->TCSMultiplayer < 1);
 }
 
 void CarStateUI::ShowSpeed() {
@@ -122,9 +107,8 @@ void CarStateUI::ShowGear() {
 void CarStateUI::ShowRevs() {
   RPMPercent = Lerp(RPMPercent, Car->EngineRPM / Car->MaxRPM(), loop.Time.Delta * 15);
   if (ArrowRotateTransform) ArrowRotateTransform->SetTurn(Lerp(ZeroRpmArrowAngle, MaxRpmArrowAnle, RPMPercent));
-  if (FillTachometrImage) FillTachometrImage->SetFill(Lerp(ZeroRpmFill, MaxRpmFill, RPMPercent));
-  if (TurboArrowTransform && Car->Engine().EnableTurbo)
-    TurboArrowTransform->SetTurn(Lerp(ZeroTurboAngle, MaxTurboAngle, Car->CurrentTurbo));
+  FillTachometrImage->SetFill(Lerp(ZeroRpmFill, MaxRpmFill, RPMPercent));
+  if (Car->Engine().EnableTurbo) TurboArrowTransform->SetTurn(Lerp(ZeroTurboAngle, MaxTurboAngle, Car->CurrentTurbo));
   RpmState state = RpmStateOf(Car->EngineRPM, Car->Engine().CutOffRPM);
   if (state == CurrentRpmState) return;
   CurrentRpmState = state;
@@ -137,7 +121,7 @@ void CarStateUI::ShowRevs() {
 void CarStateUI::Paint(ui::Tint color) {
   m_Shown = color;
   CurrentGearText->SetColor(color);
-  if (GearCircleImage) GearCircleImage->SetColor(color);
+  GearCircleImage->SetColor(color);
   if (ArrowImage) ArrowImage->SetColor(color);
 }
 
@@ -150,11 +134,11 @@ Routine CarStateUI::SetColor(ui::Tint target) {
   }
 }
 
-void CarStateUI::ShowLamp(Ref<ui::Graphic>& lamp, float& alpha, bool on) {
+void CarStateUI::ShowLamp(ui::Graphic& lamp, float& alpha, bool on) {
   float next = on ? 1 : MoveTowards(alpha, 0, loop.Time.Delta * 10);
-  if (!lamp || next == alpha) return;
+  if (next == alpha) return;
   alpha = next;
-  lamp->SetColor(WithAlpha(Color{}, alpha));
+  lamp.SetColor(WithAlpha(Color{}, alpha));
 }
 
 }  // namespace Kiv

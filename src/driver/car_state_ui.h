@@ -42,11 +42,11 @@ class CarStateUI : public InitializePlayer {
   void OnUpdate() override;
 
  private:
-  void Follow(DamageableObject* part, engine::ui::Graphic* image);
+  void Follow(DamageableObject& part, engine::ui::Graphic& image);
   void ShowSpeed();
   void ShowGear();
   void ShowRevs();
-  void ShowLamp(engine::Ref<engine::ui::Graphic>& lamp, float& alpha, bool on);
+  void ShowLamp(engine::ui::Graphic& lamp, float& alpha, bool on);
   engine::Routine SetColor(engine::ui::Tint target);
   void Paint(engine::ui::Tint color);
 

@@ -8,8 +8,7 @@ using namespace engine;
 DESCRIBE(DisappearingText) { FIELDS(Text, DisappearTime, Action); }
 
 void DisappearingText::OnStart() {
-  Collider* trigger = Get<Collider>();
-  if (!trigger) return;
+  const Ref trigger = Get<Collider>();
   auto& event = Action == int(DisappearAction::OnExit) ? trigger->OnTriggerExit : trigger->OnTriggerEnter;
   event.Add(this, [this](Collider&) {
     if (!m_Fade) m_Fade = StartRoutine(Fade());

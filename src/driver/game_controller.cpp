@@ -28,10 +28,6 @@ Task<void> GameController::SetUpPlayer() {
     rig = co_await creation;
   }
   m_InSetUp = false;
-  if (!rig) {
-    LogError("There is no template '{}' for the player's rig", PlayerController::TemplateName());
-    co_return;
-  }
   Player1 = rig;
   if (rig->Initialize(PlayerCar1.get())) rig->Object().Name = "PlayerController_" + PlayerCar1->Object().Name;
   if (auto* level = world.FindFirst<ILevelOfPlayer>()) level->SetCarControllerInput(rig->Input.get());

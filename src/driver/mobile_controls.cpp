@@ -2,7 +2,6 @@
 
 #include "app/settings.h"
 #include "driver/car_controller_input.h"
-#include "driver/player_controller.h"
 #include "engine/platform/preferences.h"
 #include "engine/text/localization.h"
 #include "foundation/game_events.h"
@@ -30,8 +29,7 @@ DESCRIBE(ViewControls) { FIELDS(_additionalHorizontalMultiplier, _additionalVert
 DESCRIBE(MobileInputScenodeActivator) { FIELDS(Buttons, SteeringWheel, Accelerometer); }
 DESCRIBE(MobileUI) {
   FIELDS(AllControls, ButtonControls, m_ImageZoneToch);
-  FIELD(UserInput).Optional();  // the rig around it has one
-  FIELD(CurrentControlText).Optional();
+  FIELD(UserInput).Optional();  // the rig around it names its own; a panel that is looked at alone has none
 }
 DESCRIBE(MobileButtonsPanel) {
   FIELDS(CloseY, OpenY, OpenCloseSpeed, OpenButton, CloseButton);
@@ -66,7 +64,7 @@ void ButtonCustom::OnDisable() {
 }
 
 void BaseControls::Bind(ButtonCustom* button, void (CarControllerInput::*set)(float), float pressed) {
-  if (!button) return;
+  if (!button) return;  // the free area has none
   auto send = [this, set](float value) {
     if (UserInput) (UserInput.get()->*set)(value);
   };
@@ -81,13 +79,11 @@ void BaseControls::OnLateUpdate() {
   const bool isHeard = UserInput && UserInput->CanReciveKeyInput;
   if (std::exchange(m_IsHeard, isHeard) || !isHeard) return;
   for (auto& button : m_Buttons)
-    if (button && button->Pressed) button->OnPointerDownAction();
+    if (button->Pressed) button->OnPointerDownAction();
 }
 
 void BaseControls::Init(CarControllerInput* userInput) {
-  bool first = !UserInput;
   UserInput = userInput;
-  if (!first || !userInput) return;
   Bind(AccelerationBtn.get(), &CarControllerInput::SetAcceleration, 1);
   Bind(BrakeReverseBtn.get(), &CarControllerInput::SetBrakeReverse, 1);
   if (HandBrakeBtn) {
@@ -107,9 +103,7 @@ void BaseControls::Init(CarControllerInput* userInput) {
 }
 
 void ButtonControls::Init(CarControllerInput* userInput) {
-  bool first = !UserInput;
   BaseControls::Init(userInput);
-  if (!first || !userInput) return;
   Bind(LeftSteerBtn.get(), &CarControllerInput::SetSteer, -1);
   Bind(RightSteerBtn.get(), &CarControllerInput::SetSteer, 1);
 }
@@ -158,10 +152,10 @@ void SteerWheelUI::OnUpdate() {
 
 void SteerWheelControls::Init(CarControllerInput* userInput) {
   BaseControls::Init(userInput);
-  if (SteerWheelUI) SteerWheelUI->UserInput = userInput;
+  SteerWheelUI->UserInput = userInput;
 }
 void SteerWheelControls::OnUpdate() {
-  if (UserInput && SteerWheelUI) UserInput->SetSteer(SteerWheelUI->HorizontalControl);
+  if (UserInput) UserInput->SetSteer(SteerWheelUI->HorizontalControl);
 }
 
 float SteerByTilt(float tilt, float deadZone, float maxAngle) {
@@ -230,36 +224,18 @@ void MobileInputScenodeActivator::OnEnable() {
 }
 
 void MobileInputScenodeActivator::SelectControl(MobileInputType type) {
-  if (Buttons) Buttons->SetActive(type == MobileInputType::Buttons);
-  if (SteeringWheel) SteeringWheel->SetActive(type == MobileInputType::SteeringWheel);
-  if (Accelerometer) Accelerometer->SetActive(type == MobileInputType::Accelerometer);
+  Buttons->SetActive(type == MobileInputType::Buttons);
+  SteeringWheel->SetActive(type == MobileInputType::SteeringWheel);
+  Accelerometer->SetActive(type == MobileInputType::Accelerometer);
 }
 
 void MobileUI::OnCreate() {
   Object().SetActive(GameSettings::IsMobilePlatform());
   if (!GameSettings::IsMobilePlatform()) return;
-  if (!UserInput)
-    if (auto* player = Object().GetInParents<Kiv::PlayerController>())
-      UserInput = player->Object().GetInChildren<CarControllerInput>();
-  for (auto& control : AllControls)
-    if (control) control->Init(UserInput.get());
+  for (auto& control : AllControls) control->Init(UserInput.get());
 }
 
-void MobileUI::OnStart() {
-  if (!PlayerController) PlayerController = Object().GetInParents<Kiv::PlayerController>();
-}
-
-void MobileUI::SetButtonsUiManager(ILevelHud* manager) {
-  if (ButtonControls) ButtonControls->SetUimanager(manager);
-}
-
-void MobileUI::SelectControl(int index) {
-  for (size_t i = 0; i < AllControls.size(); ++i) {
-    if (!AllControls[i]) continue;
-    AllControls[i]->Object().SetActive(int(i) == index);
-    if (int(i) == index && CurrentControlText) CurrentControlText->ShowPlain(AllControls[i]->Object().Name);
-  }
-}
+void MobileUI::SetButtonsUiManager(ILevelHud* manager) { ButtonControls->SetUimanager(manager); }
 
 static constexpr const char* PanelKey = "ButtonsPanelIsOpen";
 

@@ -22,7 +22,7 @@ void OverturnedPrompt::ResetCar() { Object().GetInParents<PlayerController>()->I
 bool OverturnedPrompt::IsStuck() const {
   if (!Car || Car->BlockControl || Car->RB->Kinematic() || Car->CurrentSpeed > 2) return false;
   if (Car->Object().Up().y < 0.6f) return true;
-  auto dangles = [](auto& wheel) { return wheel && !wheel->IsDead() && !wheel->IsGrounded(); };
+  auto dangles = [](auto& wheel) { return !wheel->IsDead() && !wheel->IsGrounded(); };
   return !Car->DriveWheels.empty() && std::ranges::all_of(Car->DriveWheels, dangles);
 }
 

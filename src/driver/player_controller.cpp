@@ -34,7 +34,6 @@ Task<PlayerController*> PlayerController::GetOrCreatePlayerController() {
 bool PlayerController::Initialize(VehicleController* vehicle) {
   if (!InitializePlayer::Initialize(vehicle)) return false;
   for (auto& part : InitializeObjects) {
-    if (!part) continue;
     if (auto* input = dynamic_cast<CarControllerInput*>(part.get())) Input = input;
     if (auto* camera = dynamic_cast<CameraController*>(part.get())) Camera = camera;
     part->Initialize(vehicle);
@@ -51,8 +50,7 @@ void PlayerController::Uninitialize() {
   }
   if (Vehicle) Vehicle->IsPlayerVehicle = false;
   InitializePlayer::Uninitialize();
-  for (auto& part : InitializeObjects)
-    if (part) part->Uninitialize();
+  for (auto& part : InitializeObjects) part->Uninitialize();
 }
 
 void PlayerController::EnterInCar(VehicleController* car) {
