@@ -63,13 +63,11 @@ void ButtonStartBuy::RebuildAsQuest(Drav::VehicleManagment::VehicleCofiguraton& 
   ButtonAvailableInQuest->Get<engine::ui::Text>()->Show(HowToGet(config));
   Button->SetFace("bigOther");
 }
-void ButtonStartBuy::RebuildAsBuy(int price) {
+void ButtonStartBuy::RebuildAsBuy(const Drav::VehicleManagment::VehicleCofiguraton& config) {
   HideAll();
   IsBuyContent = true;
   ButtonBuyContent->SetActive(true);
-  auto* manager = EntryPoint::Get<VehicleManager>();
-  auto* config = manager ? manager->CurrentConfig() : nullptr;
-  Price cost{price, config ? config->TypeCurrency : TypeCurrency::Soft};
+  const Price cost{config.Price(), config.TypeCurrency};
   ButtonBuyPrice->Show(cost.TextToPay());
   Button->SetFace(cost.Rest() < 0 ? "bigOther" : "big");
 }
@@ -82,7 +80,7 @@ void ButtonStartBuy::TryRebuild() {
     return RebuildAsStart();
   switch (config.UnlockType) {
     case UnlockType::Free: RebuildAsStart(); break;
-    case UnlockType::Purchasable: RebuildAsBuy(config.Price()); break;
+    case UnlockType::Purchasable: RebuildAsBuy(config); break;
     case UnlockType::InDailyReward: RebuildAsAvailableInDailyReward(); break;
     case UnlockType::Quest:
     case UnlockType::WheelOfFortune: RebuildAsQuest(*vehicle->Cofiguraton); break;

@@ -21,7 +21,7 @@ class ButtonStartBuy : public engine::Component {
   void PressOther();  // what a press does while the car can't be driven
   void TryRebuild();
   void RebuildAsStart();
-  void RebuildAsBuy(int price);
+  void RebuildAsBuy(const Drav::VehicleManagment::VehicleCofiguraton& config);
   void RebuildAsAvailableInDailyReward();
   void RebuildAsQuest(Drav::VehicleManagment::VehicleCofiguraton& config);  // or on the wheel of fortune
   void HideAll();

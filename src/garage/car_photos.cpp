@@ -13,13 +13,12 @@ struct PhotographedCar {
   std::string Recipe, Rims;  // as it stands in the shop
 };
 static PhotographedCar CarOfPhoto(std::string_view name) {
-  auto* cars = engine::content.Find<Drav::VehicleManagment::VehicleResourceContainer>(
+  const engine::Ref cars = engine::content.Find<Drav::VehicleManagment::VehicleResourceContainer>(
       GameConstants::RESOURCES_NAME_CONTAINER_VEHICLES);
   auto lastPart = [](std::string_view path) { return path.substr(path.find('/') + 1); };
   for (const Drav::VehicleManagment::VehicleResource& entry : cars->Vehicles) {
-    auto* root = lastPart(entry.Icon) == lastPart(name) ? engine::content.FindTemplate(entry.Path) : nullptr;
-    auto* body = root ? root->Get<Kiv::CarAssembly>() : nullptr;
-    if (!body) continue;
+    if (lastPart(entry.Icon) != lastPart(name)) continue;
+    const engine::Ref body = engine::Ref(engine::content.FindTemplate(entry.Path))->Get<Kiv::CarAssembly>();
     const Drav::VehicleManagment::VehicleCofiguraton& model = *entry.Cofiguraton;
     const int rims = model.TuningDeafaultConfig->DefaultWheelIndex;
     if (rims < 0) return {body->Recipe(), {}};

@@ -52,13 +52,12 @@ void DailyRewardManager::HasAvailableReward() {
   CanClaim = CanClaimReward(ServerClock::Timestamp(), m_LastClaimedTimestamp, m_Data->UpdateHourByMSK);
   if (CanClaim && !std::exchange(m_IsRewardPending, true))
     GameData::Current().SetBool(GameConstants::SAVE_KEY_DAILY_IS_REWARD_PENDING, true);
-  if (m_Notification) m_Notification->SetActive(CanClaim);
+  m_Notification->SetActive(CanClaim);
 }
 
 void DailyRewardManager::Initialize() {
-  auto* garage = EntryPoint::Get<UI::UiGarageController>();
-  m_Panel = garage ? dynamic_cast<DailyRewardPanel*>(garage->PanelDailyReward.get()) : nullptr;
-  if (!m_Panel) return engine::LogError("the garage has no panel for daily rewards");
+  const engine::Ref garage = EntryPoint::Get<UI::UiGarageController>();
+  m_Panel = dynamic_cast<DailyRewardPanel*>(garage->PanelDailyReward.get());
   m_Notification = garage->PanelMain->DailyRewardNotification;
   auto& save = GameData::Current();
   m_LastClaimedTimestamp = save.GetLong(GameConstants::SAVE_KEY_DAILY_REWARD_TIMESTAMP, 0);
@@ -91,9 +90,8 @@ bool DailyRewardManager::CanOpenPanel() const {
 }
 
 static engine::ui::Picture PhotoOf(const Drav::VehicleManagment::VehicleCofiguraton& config) {
-  auto* cars = EntryPoint::Get<VehicleManagment::VehicleManager>();
-  auto* entry =
-      cars && cars->VehicleResourceContainer ? cars->VehicleResourceContainer->GetVehicleById(config.Id) : nullptr;
+  const engine::Ref cars = EntryPoint::Get<VehicleManagment::VehicleManager>();
+  auto* entry = cars->VehicleResourceContainer->GetVehicleById(config.Id);
   return entry ? engine::ui::FindPicture(entry->Icon) : engine::ui::Picture();
 }
 

@@ -22,8 +22,7 @@ DESCRIBE_AS(MainPanel, "GarageMainPanel") {
 
 void MainPanel::OnCreate() {
   GarageEvents::OnChangeVehicle.Add(this, &MainPanel::ShowVehicle);
-  auto* manager = EntryPoint::Get<VehicleManager>();
-  if (manager) ShowVehicle(manager->CurrentVehicle.get());
+  if (auto* manager = EntryPoint::Get<VehicleManager>()) ShowVehicle(manager->CurrentVehicle.get());
 }
 void MainPanel::ShowVehicle(VehicleManagment::Vehicle* vehicle) {
   if (!vehicle) return;  // it is still being made

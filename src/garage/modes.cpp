@@ -36,7 +36,7 @@ using UI::UiGarageController;
 DESCRIBE(ModeConfig) { FIELDS(Id, Mode, Title, Description, Icon, AdditionalIcon, Levels); }
 DESCRIBE(ModeManager) {
   FIELDS(m_IsInGameplay);
-  FIELD(m_ProtoformModeSelectPanel).Optional();
+  FIELD(m_ProtoformModeSelectPanel).Optional();  // a level offers no choice
 }
 
 void ModeManager::ChangeUserLocation(const std::string& locationId) {
@@ -46,9 +46,9 @@ void ModeManager::ChangeUserLocation(const std::string& locationId) {
 void ModeManager::Initialize() {
   for (const char* name :
        {GameConstants::RESOURCE_NAME_SINGLE_MODE_CONGIG, GameConstants::RESOURCE_NAME_MULTIPLAYER_MODE_CONGIG})
-    if (auto* config = engine::content.Find<ModeConfig>(name)) m_Configs.push_back(config);
-  auto* garage = EntryPoint::Get<UiGarageController>();
-  if (m_IsInGameplay || !garage || !m_ProtoformModeSelectPanel) return;
+    m_Configs.push_back(engine::content.Find<ModeConfig>(name));
+  if (m_IsInGameplay) return;
+  const engine::Ref garage = EntryPoint::Get<UiGarageController>();
   for (auto& config : m_Configs) {
     engine::SceneObject& object =
         engine::world.Instantiate(*m_ProtoformModeSelectPanel, garage->PanelMode->Content.get());
@@ -84,9 +84,9 @@ void ModeManager::LoadLevel(int index, ModeConfig& config) {
       DataTransfer::SetSceneMode(mode);
       DataTransfer::SetStatwellEventNameLoadedScene("solo_game_load");
     };
-    AdsManager* ads = AdsManager::Instance();
+    const engine::Ref ads = AdsManager::Instance();
     auto afterAdvert = [load] { load(false); };
-    if (ads && ads->Interstitial.IsReady())
+    if (ads->Interstitial.IsReady())
       ads->Interstitial.Show("start_load_level", afterAdvert, afterAdvert);
     else
       load(true);

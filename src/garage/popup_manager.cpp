@@ -59,7 +59,7 @@ engine::Task<void> PopupManager::Arrive() {
   }
   panelsForShowing.clear();
   for (const PopupConfig& config : popups)
-    if (config.panel && CanShow(config) && config.panel->CanShowPopup()) panelsForShowing.push_back(&config);
+    if (CanShow(config) && config.panel->CanShowPopup()) panelsForShowing.push_back(&config);
   std::ranges::stable_sort(panelsForShowing, std::greater(), &PopupConfig::IndexPriority);
   if (!panelsForShowing.empty()) ShowQueue().Detach();
 }

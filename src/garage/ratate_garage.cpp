@@ -52,8 +52,8 @@ void RatateGarage::OnStart() {
   m_CanRotate = manager->IsInitialized();
 }
 void RatateGarage::OnVehicleChange(Drav::VehicleManagment::Vehicle* vehicle) {
-  m_Settings = vehicle && vehicle->Cofiguraton ? vehicle->Cofiguraton->CameraSettings : nullptr;
-  if (m_Settings) scrollDistance = m_Settings->GarageCameraSettings.MaxDistance;
+  m_Settings = vehicle->Cofiguraton->CameraSettings;
+  scrollDistance = m_Settings->GarageCameraSettings.MaxDistance;
 }
 void RatateGarage::OnSetTarget(Kelto::LiveryCreatorSystem::LiveryTarget* liveryTarget) {
   if (auto* surface = Get<engine::ui::Image>()) surface->SetEnabled(!liveryTarget);

@@ -29,18 +29,18 @@ DESCRIBE(UiGarageController) {
   METHOD(Back);
 }
 
-static IGarageLobby* Lobby() { return engine::world.FindFirst<IGarageLobby>(); }
+static IGarageLobby& Lobby() { return *engine::world.FindFirst<IGarageLobby>(); }
 static IGarageTuning& Tuning() { return *engine::world.FindFirst<IGarageTuning>(); }
 static UpgradeManager& Upgrades() { return *EntryPoint::Get<UpgradeManager>(); }
 
-bool UiGarageController::IsRoomInBackground() { return Lobby() && Lobby()->IsRoomInBackground(); }
+bool UiGarageController::IsRoomInBackground() { return Lobby().IsRoomInBackground(); }
 
 static void Show(engine::Component* part, bool shown) {
   if (part) part->Object().SetActive(shown);
 }
 static bool IsOffered(const engine::Ref<BasePanel>& panel) {
   auto* offer = dynamic_cast<IGarageOffer*>(panel.get());
-  return panel && (!offer || offer->IsOffered());
+  return !offer || offer->IsOffered();
 }
 
 std::vector<engine::Ref<BasePanel>> UiGarageController::OtherPanels() const {  // all that may lie over the main panel
@@ -53,9 +53,8 @@ std::vector<engine::Ref<BasePanel>> UiGarageController::OtherPanels() const {  /
 void UiGarageController::CloseOtherPanels() {
   Upgrades().ReleaseUpgradePanel();
   PanelMain->Open();
-  for (auto& panel : OtherPanels())
-    if (panel) panel->Close();
-  if (auto* lobby = Lobby()) lobby->CloseAll();
+  for (auto& panel : OtherPanels()) panel->Close();
+  Lobby().CloseAll();
 }
 
 void UiGarageController::Initialize() {
@@ -68,7 +67,7 @@ void UiGarageController::Initialize() {
 
 void UiGarageController::InitButtons() {
   auto bind = [this](const engine::Ref<engine::ui::Button>& button, ButtonKey key, bool available = true) {
-    if (!button) return;
+    if (!button) return;  // nobody can rank in it yet
     button->Object().SetActive(available);
     button->OnClick.Add(this, [this, key] { Click(key); });
   };
@@ -113,13 +112,11 @@ void UiGarageController::OpenDefaultPanels() {
   UpdateHeader();
 }
 bool UiGarageController::OpenedOnlyMainPanel() const {
-  if (!PanelMain->IsOpen()) return false;
-  auto* lobby = Lobby();
-  if (lobby && lobby->IsRoomListOpen()) return false;
+  if (!PanelMain->IsOpen() || Lobby().IsRoomListOpen()) return false;
   auto others = OtherPanels();
   others.insert(others.end(),
                 {WheelOfFortune, PremiumControllerUI, NumberPlateTuningUI, NumberPlateCaseUI, PrizePanel});
-  return std::ranges::none_of(others, [](auto& panel) { return panel && panel->IsOpen(); });
+  return std::ranges::none_of(others, [](auto& panel) { return panel->IsOpen(); });
 }
 
 void UiGarageController::Go(BasePanel* panel) {
@@ -155,7 +152,7 @@ void UiGarageController::PressStart() {
     if (!button.CanStart()) {
       if (!spokeOfAnother) button.PressOther();  // nothing is bought whose price nobody has seen
     } else if (IsRoomInBackground()) {
-      Lobby()->ReturnAndLoadCurrentRoom();
+      Lobby().ReturnAndLoadCurrentRoom();
     } else {
       self->Do(ButtonKey::Play);
     }
@@ -163,23 +160,17 @@ void UiGarageController::PressStart() {
 }
 
 void UiGarageController::Do(ButtonKey key) {
-  auto* manager = EntryPoint::Get<VehicleManager>();
+  const engine::Ref manager = EntryPoint::Get<VehicleManager>();
   switch (key) {
     case ButtonKey::Play:
-      if (IsRoomInBackground()) break;  // he plays already
-      if (manager) {
-        manager->SaveSelectedVehicleID(DataTransfer::SelectedVehicleId());  // the car to come back with
-        manager->SelectVehicleBy(manager->SelectedVehicleIndex);            // he sees what he will drive
-      }
+      if (IsRoomInBackground()) break;                                    // he plays already
+      manager->SaveSelectedVehicleID(DataTransfer::SelectedVehicleId());  // the car to come back with
+      manager->SelectVehicleBy(manager->SelectedVehicleIndex);            // he sees what he will drive
       Go(PanelMode.get());
       PanelMain->Close();
       break;
-    case ButtonKey::NextVehicle:
-      if (manager) manager->Next();
-      break;
-    case ButtonKey::PreviousVehicle:
-      if (manager) manager->Previous();
-      break;
+    case ButtonKey::NextVehicle: manager->Next(); break;
+    case ButtonKey::PreviousVehicle: manager->Previous(); break;
     case ButtonKey::Tuning:
       Go(PanelTuning.get());
       PanelMain->Close();
@@ -190,10 +181,8 @@ void UiGarageController::Do(ButtonKey key) {
     case ButtonKey::Leaderboard: engine::LogError("[UiGarageController] Leaderboard not implemented"); break;
     case ButtonKey::Levels: Go(PanelLevels.get()); break;
     case ButtonKey::Multiplayer:
-      if (auto* lobby = Lobby()) {
-        Go(nullptr);
-        lobby->OpenRooms();
-      }
+      Go(nullptr);
+      Lobby().OpenRooms();
       break;
     case ButtonKey::DailyReward: Go(PanelDailyReward.get()); break;
     case ButtonKey::Shop: ShopMainPanel->Open(); break;
@@ -221,9 +210,8 @@ void UiGarageController::Back() {
     if (auto action = std::exchange(m_OverrideBackButtonAction, nullptr)) action();
     return;
   }
-  auto* lobby = Lobby();
-  if (lobby && lobby->IsRoomListOpen()) {
-    lobby->CloseAll();
+  if (Lobby().IsRoomListOpen()) {
+    Lobby().CloseAll();
     Go(PanelMode.get());
   } else if (CurrentPanel && CurrentPanel == PanelTuning) {
     BackFromTuning();
@@ -231,7 +219,7 @@ void UiGarageController::Back() {
     ReturnToMain();
   } else if (CurrentPanel && CurrentPanel == PanelLevels) {
     Go(PanelMode.get());
-    if (auto* modes = EntryPoint::Get<Mode::ModeManager>()) modes->ReleaseLevels();
+    engine::Ref(EntryPoint::Get<Mode::ModeManager>())->ReleaseLevels();
   }
 }
 

@@ -23,7 +23,7 @@ static constexpr UpgradeType s_UpgradeTypes[] = {UpgradeType::EngineNitro, Upgra
                                                  UpgradeType::Health};
 
 void UpgradeManager::Initialize() {
-  if (auto* manager = EntryPoint::Get<VehicleManagment::VehicleManager>()) m_Vehicle = manager->CurrentVehicle;
+  m_Vehicle = engine::Ref(EntryPoint::Get<VehicleManagment::VehicleManager>())->CurrentVehicle;
   GarageEvents::OnChangeVehicle.Add(this, &UpgradeManager::SetVehicle);
   for (auto* balance : {&Drav::Events::GameEvents::OnMoneyChanged, &Drav::Events::GameEvents::OnCrystalsChanged})
     balance->Add(this, [this](int) {
@@ -38,15 +38,15 @@ void UpgradeManager::SetVehicle(Drav::VehicleManagment::Vehicle* vehicle) {
 }
 
 UpgradeManager::ServiceUpgrade* UpgradeManager::Service() const {
-  return m_Vehicle && m_Vehicle->VehicleUpgrade ? m_Vehicle->VehicleUpgrade->Service.get() : nullptr;
+  return m_Vehicle ? m_Vehicle->VehicleUpgrade->Service.get() : nullptr;
 }
 const Data::UpgradeConfig& UpgradeManager::Config() const { return *m_Vehicle->Cofiguraton->UpdateConfig; }
 bool UpgradeManager::IsMaxLevel(UpgradeType type) const { return !Service() || Service()->IsMaxLevel(type); }
 
 void UpgradeManager::ShowUpgradePanel() {
   if (m_Panel->IsOpen() || !Service()) return;
-  if (auto* garage = EntryPoint::Get<Garage::UI::UiGarageController>())
-    m_Hidden = garage->PanelMain->IsOpen() ? garage->PanelMain.get() : garage->CurrentPanel.get();
+  const engine::Ref garage = EntryPoint::Get<Garage::UI::UiGarageController>();
+  m_Hidden = garage->PanelMain->IsOpen() ? garage->PanelMain.get() : garage->CurrentPanel.get();
   if (m_Hidden) m_Hidden->Object().SetActive(false);
   m_Panel->Open();
   Rebuild();

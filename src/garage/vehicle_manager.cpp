@@ -30,8 +30,7 @@ void VehicleManager::Initialize() { Start().Detach(); }
 
 engine::Task<void> VehicleManager::Start() {
   auto loading = CatalogueOfVehicles::GetContainerAsync();
-  CatalogueOfVehicles* container = co_await loading;
-  if (!container || container->Vehicles.empty()) co_return engine::LogError("the garage has no cars to show");
+  const engine::Ref container = co_await loading;
   VehicleResourceContainer = container;
   StartCarPhotos();
   for (auto& vehicle : container->Vehicles) VehicleIds.push_back(vehicle.id);
@@ -65,10 +64,10 @@ engine::Task<void> VehicleManager::Start() {
 engine::Task<void> VehicleManager::InitializeVehicle(int index, bool waitForInitializationTuning) {
   std::string id = VehicleIds[size_t(index)];
   auto loading = VehicleResourceContainer->GetVehicleConfigByIdAsync(id, LifeToken());
-  VehicleCofiguraton* config = co_await loading;
+  const engine::Ref config = co_await loading;
   VehicleConfigs[size_t(index)] = config;
-  bool given = config && (config->UnlockType == UnlockType::Free ||
-                          (config->UnlockType != UnlockType::InDailyReward && index < unlockedVehicles));
+  const bool given = config->UnlockType == UnlockType::Free ||
+                     (config->UnlockType != UnlockType::InDailyReward && index < unlockedVehicles);
   if (given && !PlayerData::IsPurchasedVehicle(id)) PurchaseVehicle(id, index, false, false);
   if (index != CurrentVehicleIndex) co_return;
   auto shown = ShowVehicle(index, true, false, waitForInitializationTuning);
@@ -95,15 +94,14 @@ engine::Task<void> VehicleManager::ShowVehicle(int index, bool forceSelect, bool
   constexpr engine::Vec3 place{0.2f, 0.2f, 0.2f};
   engine::SceneObject& object = engine::world.Instantiate(protoform->Object(), place, {}, &Object());
   CurrentVehicle = object.Get<Vehicle>();
-  if (auto* body = object.Get<engine::RigidBody>()) body->SetFrozen(true, false, true);  // it may only settle
+  object.Get<engine::RigidBody>()->SetFrozen(true, false, true);  // it may only settle
   if (CurrentVehicle->IsPurchased() || forceSelect) Select(forceSelect, false);
   CurrentVehicle->Initialize(false, false, false);
   GarageEvents::SendChangeVehicle(CurrentVehicle.get());
   OnChangeVehicle(CurrentVehicle.get());
   if (auto then = std::exchange(m_OnceItStands, nullptr)) then();
   if (waitForInitializationTuning)
-    co_await engine::Until(
-        [vehicle = CurrentVehicle] { return !vehicle || !vehicle->Tuning || vehicle->Tuning->IsInitialized; }, token);
+    co_await engine::Until([vehicle = CurrentVehicle] { return !vehicle || vehicle->Tuning->IsInitialized; }, token);
 }
 
 engine::Task<Vehicle*> VehicleManager::LoadVehicle(std::string id, bool showLoading, engine::CancelToken token) {
@@ -216,7 +214,7 @@ bool VehicleManager::TryUnlockVehicle(const std::string& vehicleId) {
 std::vector<int> VehicleManager::GetPoliceLiveryIndexes(const std::string& vehicleId) const {
   std::vector<int> indexes;
   VehicleCofiguraton* config = GetVehicleConfigByID(vehicleId);
-  if (!config || !config->TuningConfig) return indexes;
+  if (!config) return indexes;
   const auto& liveries = config->TuningConfig->Liveries;
   for (size_t i = 0; i < liveries.size(); ++i)
     if (liveries[i].IsPolice) indexes.push_back(int(i));

@@ -236,9 +236,8 @@ void VehicleSelectionManager::ClickTryPurchaseVehicle(VehicleCofiguraton& config
   UniversalReward::ShowUnlockVehicle(&config, false);
 }
 void VehicleSelectionManager::OnButtonCollectibleClick() {
-  auto* garage = EntryPoint::Get<UiGarageController>();
-  if (m_Selected && m_Selected->UnlockType == UnlockType::WheelOfFortune && garage && garage->WheelOfFortune)
-    garage->WheelOfFortune->Open();
+  if (m_Selected && m_Selected->UnlockType == UnlockType::WheelOfFortune)
+    engine::Ref(EntryPoint::Get<UiGarageController>())->WheelOfFortune->Open();
 }
 
 }  // namespace Drav::Garage::UI

@@ -26,7 +26,7 @@ InstallationData InstallationData::Of(const std::vector<int>& decalIDs, const Li
   const DecalsAvailableChecker& checker = manager.AvailableChecker();
   for (int id : decalIDs) {
     const LiveryDecalConfig* config = manager.TryGetDecalConfig(id);
-    if (!config || checker.IsDecalAvailable(config)) continue;
+    if (!config || checker.IsDecalAvailable(config)) continue;  // unknown ones come from other versions' saves
     switch (config->PurchaseType()) {
       case DecalPurchaseType::CurrencySoft: data.costSoft += config->Price(); break;
       case DecalPurchaseType::CurrencyHard: data.costHard += config->Price(); break;
@@ -101,18 +101,15 @@ ui::Tint PainerSlotsPanelButtonAction::GetCostColor(const InstallationData& data
 void InstallationBlockerPanelOpener::Init(Drav::UI::BasePanel& view) {
   _garage = Drav::EntryPoint::Get<Drav::Garage::UI::UiGarageController>();
   for (auto& panel : {_garage->WheelOfFortune, _garage->ShopMainPanel, _garage->AchievementsPanel, _garage->ClanPanel})
-    if (panel)
-      _closings += panel->OnClose.Add(&view, [this, &view] {
-        if (view.IsOpen()) OnNeedUpdateDisplayedDecals();
-      });
+    _closings += panel->OnClose.Add(&view, [this, &view] {
+      if (view.IsOpen()) OnNeedUpdateDisplayedDecals();
+    });
 }
 
 void InstallationBlockerPanelOpener::TryOpenPanel(InstallationBlocker blocker) const {
   using enum InstallationBlocker;
   using Drav::Garage::UI::UiGarageController;
-  auto open = [this](engine::Ref<Drav::UI::BasePanel> UiGarageController::* panel) {
-    if (_garage && (*_garage).*panel) ((*_garage).*panel)->Open();
-  };
+  auto open = [this](engine::Ref<Drav::UI::BasePanel> UiGarageController::* panel) { ((*_garage).*panel)->Open(); };
   switch (blocker) {
     case NotEnoughSoftCurrency:
     case NotEnoughHardCurrency:

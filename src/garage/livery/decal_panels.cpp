@@ -130,7 +130,7 @@ std::vector<const LiveryDecalConfig*> PainterDecalShopPanel::SortDecalConfigs(
   auto of = [&](DecalPurchaseType type, auto order) {
     std::vector<const LiveryDecalConfig*> some;
     for (auto& config : configs.Objects())
-      if (config && config->PurchaseType() == type) some.push_back(config.get());
+      if (config->PurchaseType() == type) some.push_back(config.get());
     std::ranges::stable_sort(some, {}, order);
     return some;
   };

@@ -23,9 +23,8 @@ DESCRIBE(DecalSelectorSlotUI) {
 }
 DESCRIBE(EditorLiveryPainterSlotUI) {
   FIELDS(_imageDecal, _buttonAdd, _buttonSelect, _buttonDelete, _buttonChange);
+  FIELDS(_blockNotEmpty, _blockSelected);
   FIELD(_blockEmpty).Optional();
-  FIELD(_blockNotEmpty).Optional();
-  FIELD(_blockSelected).Optional();
   FIELD(_blockNotSelected).Optional();
 }
 
@@ -108,9 +107,7 @@ void DecalSelectorSlotUI::Display(DecalSelectorUI& selector, const LiveryDecalCo
   _imageDecal->DisplayDecal(&config);
 }
 
-void DecalSelectorSlotUI::Choose() {
-  if (_selector) _selector->TrySelectDecal(_config);
-}
+void DecalSelectorSlotUI::Choose() { _selector->TrySelectDecal(_config); }
 
 void EditorLiveryPainterSlotUI::OnCreate() {
   _buttonAdd->OnClick.Add(this, [this] { OnAddClick(*this); });
@@ -135,7 +132,7 @@ void EditorLiveryPainterSlotUI::DisplayAsEmpty() {
 
 void EditorLiveryPainterSlotUI::Display() {
   if (_blockEmpty) _blockEmpty->SetActive(_isEmpty);
-  if (_blockNotEmpty) _blockNotEmpty->SetActive(!_isEmpty);
+  _blockNotEmpty->SetActive(!_isEmpty);
   _imageDecal->DisplayDecal(_isEmpty ? nullptr : SceneManager().TryGetDecalConfig(_decal.decalID),
                             DecalDataUtility::GetColor(_decal));
   _buttonAdd->SetInteractable(_isEmpty);
@@ -144,7 +141,7 @@ void EditorLiveryPainterSlotUI::Display() {
 
 void EditorLiveryPainterSlotUI::Select(bool isSelected) {
   _isSelected = isSelected;
-  if (_blockSelected) _blockSelected->SetActive(isSelected);
+  _blockSelected->SetActive(isSelected);
   if (_blockNotSelected) _blockNotSelected->SetActive(!isSelected);
 }
 

@@ -220,9 +220,8 @@ void LobbyController::TryLoadLevel(const std::string& levelId) {
     NetworkLogger::LogError("[LobbyController] m_LevelId is null or empty");
     return LeaveRoomWithoutLevel();
   }
-  auto* modes = EntryPoint::Get<Mode::ModeManager>();
-  LevelData* level =
-      modes ? Mode::ModeManager::GetLevelById(levelId, modes->GetModeConfig(SceneMode::Multiplayer)) : nullptr;
+  const engine::Ref modes = EntryPoint::Get<Mode::ModeManager>();
+  LevelData* level = Mode::ModeManager::GetLevelById(levelId, modes->GetModeConfig(SceneMode::Multiplayer));
   if (!level) {
     NetworkLogger::LogError("[LobbyController] Cant load level: {}, data is null", levelId);
     return LeaveRoomWithoutLevel();
@@ -266,7 +265,7 @@ void LobbyController::EndVisit() {
 
 void LobbyController::SetPlayerCustomProperties() {
   auto* vehicles = IsInGameplay ? nullptr : EntryPoint::Get<VehicleManagment::VehicleManager>();
-  if (vehicles && vehicles->CurrentVehicle && vehicles->CurrentVehicle->Cofiguraton)
+  if (vehicles && vehicles->CurrentVehicle)
     m_CachedTuningData = PlayerData::GetTuningData(*vehicles->CurrentVehicle->Cofiguraton);
   if (!Net().Client || !Net().Client->LocalPlayer) return;
   Multiplayer::Hashtables::PropertyMap properties;

@@ -119,12 +119,10 @@ void RoomViewItem::SetData(int sequenceNumber, LobbyRoomManager& roomManager, co
   m_ButtonSelectRoom->SetSelected(selected);
   m_ButtonConnectToRoom->SetInteractable(room.PlayerCount < room.MaxPlayers && !room.RemovedFromList);
 }
-void RoomViewItem::SelectRoom() {
-  if (m_RoomManager) m_RoomManager->SelectRoom(m_RoomInfo);
-}
+void RoomViewItem::SelectRoom() { m_RoomManager->SelectRoom(m_RoomInfo); }
 void RoomViewItem::JoinToRoom() {
   SelectRoom();
-  if (m_RoomManager) m_RoomManager->ConnectSelectedRoom(true);
+  m_RoomManager->ConnectSelectedRoom(true);
 }
 
 void LobbyRoomListPanel::Init(LobbyRoomManager& lobbyRoomManager) {

@@ -98,9 +98,8 @@ Task<void> LobbyRoomManager::Create(std::string name, int maxPlayers, bool isSho
 }
 
 std::string LobbyRoomManager::FirstLevelId() {
-  auto* modes = EntryPoint::Get<Mode::ModeManager>();
-  auto* config = modes ? modes->GetModeConfig(SceneMode::Multiplayer) : nullptr;
-  return config && !config->Levels.empty() ? config->Levels.front()->Id : "";
+  const engine::Ref modes = EntryPoint::Get<Mode::ModeManager>();
+  return modes->GetModeConfig(SceneMode::Multiplayer)->Levels.at(0)->Id;
 }
 
 void LobbyRoomManager::QuickPlay(bool isShowAd) {

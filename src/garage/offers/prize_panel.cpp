@@ -26,7 +26,7 @@ void PrizeSlot::Initialize(PrizePanel& controller, const Reward& reward, int ind
   m_Reward = reward;
   m_Index = index;
   m_ButtonClaim->OnClick.Add(this, [this] {
-    if (m_Controller && m_Controller->CurrentIndexSlot() == m_Index) return m_Controller->StartClaimCurrentReward();
+    if (m_Controller->CurrentIndexSlot() == m_Index) return m_Controller->StartClaimCurrentReward();
     engine::LogError("Error Start Claim Current Reward!!! Slot Index is not match Current Index!!!");
   });
   m_TextNumber->Show(std::to_string(index + 1));
@@ -124,12 +124,12 @@ void PrizePanel::GiveCurrentReward() {
 
 void ButtonRewardPrize::OnStart() {
   _controller = engine::world.FindFirst<PrizePanel>();
-  if (_controller) _controller->OnTickTimer.Add(this, &ButtonRewardPrize::Show);
+  _controller->OnTickTimer.Add(this, &ButtonRewardPrize::Show);
   Show();
 }
 void ButtonRewardPrize::Show() {
-  bool waits = _controller && _controller->HasAvailableRewards();
-  int64_t seconds = _controller && !waits ? _controller->GetRemainedTimeToReset() : 0;
+  const bool waits = _controller->HasAvailableRewards();
+  const int64_t seconds = waits ? 0 : _controller->GetRemainedTimeToReset();
   _notification->SetActive(waits);
   _timer->SetActive(seconds > 0);
   if (seconds > 0) _textTimer->Show(TimeFormatter::FormatTime(seconds));

@@ -44,12 +44,12 @@ engine::Routine FittingNikiPanel::CountDown() {
   Close();
 }
 void FittingNikiPanel::GetReward() {
-  auto* ads = AdsManager::Instance();
+  const engine::Ref ads = AdsManager::Instance();
   engine::Ref<FittingNikiPanel> panel = this;
   auto close = [panel] {
     if (panel) panel->Close();
   };
-  if (!ads || !ads->Rewarded.IsReady()) {
+  if (!ads->Rewarded.IsReady()) {
     engine::LogWarning(">>>>> Реклама не готова");
     return close();
   }

@@ -30,9 +30,7 @@ DESCRIBE(PrivilegePremiumControllerUI) {
   METHOD(TrySave);
 }
 DESCRIBE(PrivilegeReactorUI) {
-  FIELDS(_type, _objectsIfGranted, _objectsIfNotGranted, _stringTimer);
-  FIELD(_timer).Optional();
-  FIELD(_textTimer).Optional();
+  FIELDS(_type, _objectsIfGranted, _objectsIfNotGranted, _stringTimer, _timer, _textTimer);
 }
 DESCRIBE(PrivilegePremiumOpenButtonUI) { FIELDS(_buttonOpen); }
 
@@ -150,11 +148,11 @@ void PrivilegeReactorUI::UpdateObjects() {
   bool active = _manager && _manager->IsPrivilegeActive(_type);
   Utils::CollectionHelper::SetActive(_objectsIfGranted, active);
   Utils::CollectionHelper::SetActive(_objectsIfNotGranted, !active);
-  if (_timer) _timer->SetActive(active);
+  _timer->SetActive(active);
   UpdateTimer();
 }
 void PrivilegeReactorUI::UpdateTimer() {
-  if (!_manager || !_timer || !_timer->ActiveSelf() || !_textTimer) return;
+  if (!_manager || !_timer->ActiveSelf()) return;
   int64_t seconds = _manager->GetRemainedTime(_type);
   engine::FormatValue time = Utils::TimeFormatter::FormatTime(seconds);
   _textTimer->Show(seconds < 1 ? "" : _stringTimer.FormatWithArgs({&time, 1}));

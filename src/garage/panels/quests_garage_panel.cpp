@@ -18,15 +18,10 @@ using Kelto::QuestSystem::QuestStatus;
 using Kelto::QuestSystem::QuestViewUI;
 using Kelto::QuestSystem::TemporaryQuestController;
 
-DESCRIBE_AS(QuestsGaragePanel::TemporaryQuestsData, "QuestsGarageTab") {
-  FIELDS(config, button);
-  FIELD(notification).Optional();
-}
+DESCRIBE_AS(QuestsGaragePanel::TemporaryQuestsData, "QuestsGarageTab") { FIELDS(config, button, notification); }
 DESCRIBE(QuestsGaragePanel) {
-  FIELDS(m_Tabs, m_MainQuestView, m_DefaultProtoform, m_ParentViewsUI, m_ParentPoolDisabledObjects);
-  FIELD(m_Timer).Optional();
-  FIELDS(m_QuestCanvasGroup, m_ButtonAchievements);
-  FIELD(m_NotificationAchievements).Optional();
+  FIELDS(m_Tabs, m_MainQuestView, m_DefaultProtoform, m_ParentViewsUI, m_ParentPoolDisabledObjects, m_Timer,
+         m_QuestCanvasGroup, m_ButtonAchievements, m_NotificationAchievements);
   METHOD(Close);
 }
 DESCRIBE(NotificationChecker) { FIELDS(m_NotificationQuest, m_Number, m_FallbackInterval); }
@@ -56,8 +51,7 @@ void QuestsGaragePanel::OnDisable() {
   TryUnsubscribeEvents();
 }
 void QuestsGaragePanel::TrySubscribeEvents() {
-  if (!m_Inited || !m_QuestController || !m_TemporaryQuestController || m_EventsSubscribed || !Object().Active())
-    return;
+  if (!m_Inited || m_EventsSubscribed || !Object().Active()) return;
   m_EventsSubscribed = true;
   auto& sets = *m_TemporaryQuestController;
   m_Subscriptions += sets.OnCreateTemporaryQuests.Add(this, &QuestsGaragePanel::CreateQuestViewsUI);
@@ -115,7 +109,7 @@ void QuestsGaragePanel::AutoSetupTemporaryQuests() {
 void QuestsGaragePanel::SetupTemporaryQuests(TemporaryQuestsConfig* config) {
   if (!config || m_CurrentTemporaryQuestsConfig == config) return;
   m_CurrentTemporaryQuestsConfig = config;
-  if (m_Timer) m_Timer->ChangeConfig(config);
+  m_Timer->ChangeConfig(config);
   CreateQuestViewsUI();
   for (size_t i = 0; i < m_Tabs.size(); ++i) {
     if (m_Tabs[i].config != config) continue;
@@ -166,8 +160,7 @@ void QuestsGaragePanel::SortViewsUI() {
   UpdateNotifications();
 }
 void QuestsGaragePanel::UpdateNotifications() {
-  for (const TemporaryQuestsData& tab : m_Tabs)
-    if (tab.notification) tab.notification->SetActive(HasReward(tab.config.get()));
+  for (const TemporaryQuestsData& tab : m_Tabs) tab.notification->SetActive(HasReward(tab.config.get()));
   auto* achievements = engine::world.FindFirst<AchievementsController>();
   if (m_NotificationAchievements)
     m_NotificationAchievements->SetActive(achievements &&

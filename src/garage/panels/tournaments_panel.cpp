@@ -11,8 +11,7 @@ DESCRIBE(TournamentTypeOptionButtonUI) {
   METHOD(OnButtonClick);
 }
 DESCRIBE(TournamentEntryUI) {
-  FIELDS(_imagePosition, _imageColorsAtPosition, _textPosition, _textName, _textScore, _rewardUI);
-  FIELD(_selfPlayerHighlight).Optional();
+  FIELDS(_imagePosition, _imageColorsAtPosition, _textPosition, _textName, _textScore, _rewardUI, _selfPlayerHighlight);
 }
 DESCRIBE(TournamentsControllerUI) {
   FIELDS(_buttons, _tabs, _entriesUI, _selfEntryUI, _textTournamentName, _textTimer, _textTimerFormat);
@@ -44,7 +43,7 @@ void TournamentEntryUI::Display(const LeaderboardEntry& entry, const TournamentC
     _imagePosition->SetColor(_imageColorsAtPosition[size_t(position - 1)]);
   else
     _textPosition->Show(position < 1 ? "-" : std::to_string(position));
-  if (_selfPlayerHighlight) _selfPlayerHighlight->SetActive(selfPlayer && useHighlight);
+  _selfPlayerHighlight->SetActive(selfPlayer && useHighlight);
   const TournamentRewardsSlot* slot = rewardsConfig ? rewardsConfig->GetSlotForPosition(position) : nullptr;
   const bool earns = slot && !slot->Rewards().empty();
   _rewardUI->Object().SetActive(earns);

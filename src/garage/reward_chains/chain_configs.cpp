@@ -106,7 +106,7 @@ bool RewardChainSlotQuestConfig::Validate(RewardChainData& chain, RewardChainCon
          ChangeStatus(chain, RewardChainSlotStatus::ReadyToClaim);
 }
 bool RewardChainSlotQuestConfig::OwnsQuest(const QuestInstance& quest) const {
-  return _questConfig && _questConfig->UniqueID() == quest.UniqueID();
+  return _questConfig->UniqueID() == quest.UniqueID();
 }
 SlotProgressData RewardChainSlotQuestConfig::GetProgress(const RewardChainData& chain,
                                                          const RewardChainController& controller, int slotIndex) const {
@@ -114,7 +114,7 @@ SlotProgressData RewardChainSlotQuestConfig::GetProgress(const RewardChainData& 
     Utils::KiloFormatter thousands;
     return _stringFormatValues.FormatWithArgs({&value, 1}, &thousands);
   };
-  int target = _questConfig ? _questConfig->TargetValue() : 0;
+  const int target = _questConfig->TargetValue();
   SlotViewType view = GetViewVisualData(chain, slotIndex).type;
   if (view == SlotViewType::Completed) return {target, target, 1, text(target), text(target)};
   auto* quest =

@@ -15,8 +15,7 @@ using Drav::Garage::UI::UiGarageController;
 DESCRIBE(RewardChainSlotUIStateController) { DescribeStates(d); }
 DESCRIBE(RewardChainSlotUI) {
   FIELDS(_icon, _textTitle, _textDescription, _textDescriptionReward, _textProgress, _textProgressFormat,
-         _imageFillAmountProgress, _visual);
-  FIELD(_stateController).Optional();
+         _imageFillAmountProgress, _visual, _stateController);
   METHOD(Tap);
 }
 DESCRIBE(RewardChainSlotUIArrows) { FIELDS(_slotUI, _arrows, _activeColor, _inactiveColor); }
@@ -49,12 +48,10 @@ void RewardChainSlotUI::Display(RewardChainController& controller, const RewardC
   _imageFillAmountProgress->Set(progress.progress);
   _visual = slot->GetViewVisualData(*chain, indexSlot).type;
 
-  _status = chain->currentSlotStatus;
-  if (_stateController) {
-    if (indexSlot < chain->currentSlotIndex) _status = RewardChainSlotStatus::Claimed;
-    if (indexSlot > chain->currentSlotIndex) _status = RewardChainSlotStatus::Locked;
-    _stateController->Apply(_status);
-  }
+  _status = indexSlot < chain->currentSlotIndex   ? RewardChainSlotStatus::Claimed
+            : indexSlot > chain->currentSlotIndex ? RewardChainSlotStatus::Locked
+                                                  : chain->currentSlotStatus;
+  _stateController->Apply(_status);
   OnDisplay();
 }
 void RewardChainSlotUI::Tap() {

@@ -31,9 +31,8 @@ DESCRIBE(NumberPlateTuningUI) {
   METHOD(OpenCase);
 }
 DESCRIBE(NumberPlateCaseUIAnimator) {
-  FIELDS(_skeletonCase, _numberPlateUI, _glowActivateProgress, _numberPlateActivateProgress);
-  FIELD(_glow).Optional();
-  FIELD(_numberPlateContainer).Optional();
+  FIELDS(_skeletonCase, _numberPlateUI, _glowActivateProgress, _numberPlateActivateProgress, _glow,
+         _numberPlateContainer);
 }
 DESCRIBE(NumberPlateCaseUI) {
   FIELDS(_allowedTypes, _costOpenCase, _stringTextOpenCase, _colorTextCanOpen, _colorTextCantOpen,
@@ -167,8 +166,8 @@ void NumberPlateCaseUIAnimator::SetProgress(float progress) {
     _isAnimating = false;
     OnAnimationEnd();
   }
-  if (_numberPlateContainer) _numberPlateContainer->SetActive(_currentProgress >= _numberPlateActivateProgress);
-  if (_glow) _glow->SetActive(_currentProgress >= _glowActivateProgress);
+  _numberPlateContainer->SetActive(_currentProgress >= _numberPlateActivateProgress);
+  _glow->SetActive(_currentProgress >= _glowActivateProgress);
 }
 
 void NumberPlateCaseUI::OnCreate() {

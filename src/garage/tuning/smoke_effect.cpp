@@ -9,10 +9,7 @@ using namespace engine;
 
 DESCRIBE(SmokeEffect) { FIELDS(m_ParticleSystem, m_SpeedRotateWheel, m_MaxLifetime, m_YOffset, m_Velocity); }
 
-static SceneObject& CarOf(SceneObject& wheel) {
-  auto* car = wheel.GetInParents<Vehicle>();
-  return car ? car->Object() : wheel.Root();
-}
+static SceneObject& CarOf(SceneObject& wheel) { return Ref(wheel.GetInParents<Vehicle>())->Object(); }
 
 void SmokeEffect::ShowEffect(SceneObject& wheel, const Color& color, float offset) {
   HideEffect();
@@ -25,7 +22,7 @@ void SmokeEffect::ShowEffect(SceneObject& wheel, const Color& color, float offse
 
 void SmokeEffect::HideEffect() {
   m_IsShowing = false;
-  if (m_ParticleSystem) m_ParticleSystem->Stop();
+  m_ParticleSystem->Stop();
   m_SteprunSmoke.Stop();
   m_SteprunWheels.Stop();
 }

@@ -40,7 +40,7 @@ void TuningTypeButton::Show(bool selected) {
 }
 
 void TuningTypeButton::Click() {
-  if (IsSelected || !m_Manager) return;
+  if (IsSelected) return;
   Select();
   m_Manager->SelectTypeButton(*this);
   m_Manager->SelectType(Type);

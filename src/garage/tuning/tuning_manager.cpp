@@ -40,9 +40,7 @@ using UI::TuningSetButtonBase;
 DESCRIBE(TuningManager) {
   FIELDS(ProtoformTuningSetColorButton, ProtoformTuningSetIconButton, ProtoformTuningSuspensionButton,
          ProtoformTuningSetNoneButton);
-  FIELDS(m_PriceNoneButton, m_UnlockTypeNoneButton);
-  FIELD(TuningDefaultPriceConfiguration).Optional();
-  FIELD(m_SFXSource);
+  FIELDS(m_PriceNoneButton, m_UnlockTypeNoneButton, TuningDefaultPriceConfiguration, m_SFXSource);
 }
 
 void TuningManager::InitializeLate() {
@@ -61,8 +59,7 @@ void TuningManager::InitializeLate() {
 }
 
 void TuningManager::StartTuning() {
-  auto* cars = EntryPoint::Get<Garage::VehicleManagment::VehicleManager>();
-  m_CurrentVehicle = cars ? cars->CurrentVehicle.get() : nullptr;
+  m_CurrentVehicle = engine::Ref(EntryPoint::Get<Garage::VehicleManagment::VehicleManager>())->CurrentVehicle;
   if (!m_CurrentVehicle) return engine::LogError("[TuningManager] there is no car to tune");
   m_CurrentVehicleId = m_CurrentVehicle->Id();
   RebuildMenuTypes();
@@ -111,15 +108,15 @@ void TuningManager::SelectedMenuType(TuningType type) {
 }
 
 static void TurnCamera(const Vehicle& car, TuningType type) {
-  auto* camera = engine::world.FindFirst<RatateGarage>();
+  const engine::Ref camera = engine::world.FindFirst<RatateGarage>();
   const auto& view = TuningKind::Of(type).SeenFrom;
-  if (camera && view) camera->LookFrom(car.Object().Rotation(), view->Yaw, view->Tilt);
+  if (view) camera->LookFrom(car.Object().Rotation(), view->Yaw, view->Tilt);
 }
 
 void TuningManager::SelectType(TuningType type) {
   ResetTuningToInstalled();
   ReleaseColorSmoke();
-  if (m_SFXSource) m_SFXSource->Stop();
+  m_SFXSource->Stop();
   SelectedType = type;
   TurnCamera(*m_CurrentVehicle, type);
   m_Panel->SetTextButtonApply(Translate("key_back"));
@@ -153,7 +150,7 @@ void TuningManager::KeepSliders() {
 void TuningManager::Clear() {
   ClearSetButtons();
   ReleaseColorSmoke();
-  if (m_SFXSource) m_SFXSource->Stop();
+  m_SFXSource->Stop();
 }
 
 void TuningManager::ResetTuningToInstalled() {
@@ -206,7 +203,7 @@ static void OpenUnlockPanel(TuningUnlockType type) {
   auto panel = garage->WheelOfFortune;
   if (type == TuningUnlockType::InRewardChain) panel = garage->CascadeOfferPanel;
   if (type == TuningUnlockType::ClanLevel) panel = garage->ClanPanel;
-  if (panel) panel->Open();
+  panel->Open();
 }
 
 void TuningManager::TryBuyTuning() {
@@ -235,7 +232,7 @@ void TuningManager::TryBuyTuning() {
 
 void TuningManager::ApplyTuning(bool preview) {
   if (SelectedType == TuningType::None || !m_Selected) return;
-  if (m_SFXSource) m_SFXSource->Stop();
+  m_SFXSource->Stop();
   WriteSelected(preview);
   if (!preview) {
     TuningSetButtonBase& button = *m_Selected;
@@ -306,10 +303,9 @@ void TuningManager::ApplyTuningSuspension(TuningConstants::ESuspensionType mode,
 }
 
 void TuningManager::ShowColorSmokeEffect(const engine::Color& color) {
-  engine::SceneObject* protoform = engine::content.FindTemplate(TuningConstants::SMOKE_EFFECT_PATH);
-  if (!protoform) return;
+  const engine::Ref protoform = engine::content.FindTemplate(TuningConstants::SMOKE_EFFECT_PATH);
   for (auto& wheel : m_CurrentVehicle->CarController->Wheels) {
-    if (!wheel || wheel->ForwardWheel || !wheel->WheelView || !wheel->WheelView->FirstChild()) continue;
+    if (wheel->ForwardWheel) continue;
     auto* effect = ObjectPoolSystem::Instantiate(*protoform).Get<SmokeEffect>();
     effect->ShowEffect(*wheel->WheelView->FirstChild(), color, 0);  // the view itself is turned by the simulation
     m_SmokeEffects.push_back(effect);

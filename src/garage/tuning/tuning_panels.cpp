@@ -143,23 +143,21 @@ void TuningSetPanel::RebuildButtonApply(bool isInstalled, int price, TuningUnloc
 }
 
 Vehicle* TuningScreen::Car() {
-  auto* cars = EntryPoint::Get<Garage::VehicleManagment::VehicleManager>();
-  return cars ? cars->CurrentVehicle.get() : nullptr;
+  return engine::Ref(EntryPoint::Get<Garage::VehicleManagment::VehicleManager>())->CurrentVehicle.get();
 }
 
-static Drav::UI::BasePanel* Shop() {
-  auto* garage = EntryPoint::Get<Garage::UI::UiGarageController>();
-  return garage ? garage->PanelTuning.get() : nullptr;
+static Drav::UI::BasePanel& Shop() {
+  return *engine::Ref(EntryPoint::Get<Garage::UI::UiGarageController>())->PanelTuning;
 }
 
 Drav::UI::BasePanel& TuningScreen::Open() {
-  m_OpenedFromTuning = Shop() && Shop()->IsOpen();
-  if (m_OpenedFromTuning) Shop()->Close();
+  m_OpenedFromTuning = Shop().IsOpen();
+  if (m_OpenedFromTuning) Shop().Close();
   return BasePanel::Open();
 }
 void TuningScreen::Close() {
   if (!IsOpen()) return;
-  if (std::exchange(m_OpenedFromTuning, false)) Shop()->Open();
+  if (std::exchange(m_OpenedFromTuning, false)) Shop().Open();
   BasePanel::Close();
 }
 

@@ -30,17 +30,15 @@ void TuningPriceList::OnLoaded() {
 
 int TuningManager::GetElementPrice(const LockedTuning& element, TuningType type) const {
   if (element.OverrideUnlockLogic) return element.Price;
-  return TuningDefaultPriceConfiguration ? TuningDefaultPriceConfiguration->GetPrice(element, type)
-                                         : TuningTypeExtensions::ToBasePrice(type);
+  return TuningDefaultPriceConfiguration->GetPrice(element, type);
 }
 TuningUnlockType TuningManager::GetElementUnlockType(const LockedTuning& element, TuningType type) const {
   if (element.OverrideUnlockLogic) return element.UnlockType;
-  return TuningDefaultPriceConfiguration ? TuningDefaultPriceConfiguration->GetTuningUnlockType(element, type)
-                                         : TuningTypeExtensions::ToBaseUnlockType(type);
+  return TuningDefaultPriceConfiguration->GetTuningUnlockType(element, type);
 }
 int TuningManager::GetElementClanLevelRequirement(const LockedTuning& element, TuningType type) const {
   if (element.OverrideUnlockLogic) return element.ClanLevelRequirement;
-  return TuningDefaultPriceConfiguration ? TuningDefaultPriceConfiguration->GetClanLevelRequirement(element, type) : 0;
+  return TuningDefaultPriceConfiguration->GetClanLevelRequirement(element, type);
 }
 
 }  // namespace Drav::VehicleManagment::Tuning
