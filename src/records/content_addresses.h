@@ -6,8 +6,6 @@ namespace Drav::GameConstants {
 // Content: addresses of templates, pictures and assets, and labels of what is loaded together.
 inline constexpr const char* RESOURCES_NAME_MINIMAP_AGENT_GRAPHICS = "level/minimap_agent";
 inline constexpr const char* RESOURCES_NAME_MINIMAP_LIST_ITEM_AGENT = "level/minimap_list_item";
-inline constexpr const char* RESOURCES_NAME_FITTING_REPAIR = "level/Canvas_Fitting_Repair";
-inline constexpr const char* RESOURCES_NAME_FITTING_FUEL = "level/Canvas_Fitting_Fuel";
 inline constexpr const char* RESOURCES_NAME_SCENE_GARAGE = "scenes/garage";
 inline constexpr const char* RESOURCES_NAME_LEVEL_ROOM_MANAGER = "LevelRoomManager";
 inline constexpr const char* RESOURCES_NAME_LOADER_SETTINGS = "LoaderSettings";

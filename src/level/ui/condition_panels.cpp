@@ -13,7 +13,6 @@
 #include "level/stations.h"
 #include "level/ui/fitting_panels.h"
 #include "level/ui/game_phone.h"
-#include "records/content_addresses.h"
 #include "vehicle/fuel.h"
 #include "vehicle/gameplay_events.h"
 #include "vehicle_sim/car_controller.h"
@@ -59,19 +58,16 @@ void OfferSchedule::Helped(double now) {
 
 namespace {
 struct OfferKind {
-  const char *Template, *LogMissing, *LogAgain, *LogNoMore, *LogHelped;
+  const char *LogAgain, *LogNoMore, *LogHelped;
 };
-constexpr OfferKind s_Repair{GameConstants::RESOURCES_NAME_FITTING_REPAIR, "❌ Не удалось загрузить FittingRepair!",
-                             "⚠ Повторное окно ремонта", "⛔ Превышено количество отказов от ремонта.", nullptr};
-constexpr OfferKind s_Refill{GameConstants::RESOURCES_NAME_FITTING_FUEL,
-                             " Не удалось загрузить FittingRepair (топливо)!", " Повторное окно дозаправки.",
-                             " Превышено количество отказов от заправки.", " Топливо пополнено — сбрасываем флаги."};
+constexpr OfferKind s_Repair{"⚠ Повторное окно ремонта", "⛔ Превышено количество отказов от ремонта.", nullptr};
+constexpr OfferKind s_Refill{" Повторное окно дозаправки.", " Превышено количество отказов от заправки.",
+                             " Топливо пополнено — сбрасываем флаги."};
 }  // namespace
 
 template <class Panel, class Owner>
 static void ShowOffer(const OfferKind& kind, Owner& owner, OfferSchedule& offer, Vehicle& vehicle) {
   if (offer.IsOnScreen() || vehicle.DamageController->IsBeingRestored()) return;
-  if (!engine::content.Has(kind.Template)) return engine::LogError("{}", kind.LogMissing);
   Panel& panel = Drav::UI::Panels::New<Panel>();
   panel.Initialize(vehicle);
   offer.Shown();
@@ -98,8 +94,7 @@ void Speedometr::Invoke() {
   if (ClearRoad::IsFree() && m_Offer.IsDue(Now()) && m_Procent < 1) TryShowRepairPanelAsync();
 }
 void Speedometr::ShowEndurance() {
-  auto* engine = m_Vehicle->CarController->EngineDamageableObject.get();
-  if (!engine) return;
+  const auto& engine = m_Vehicle->CarController->EngineDamageableObject;
   m_Procent = engine->InitHealth > 0 ? std::max(0, int(engine->Health / engine->InitHealth * 100)) : 0;
   m_EnduranceText->Show(engine::FormatText("{0}%", m_Procent));
   const engine::Color white{1, 1, 1, 1}, orange{1, 0.647f, 0, 1};
@@ -110,22 +105,19 @@ void Speedometr::ShowEndurance() {
   if (m_Procent >= 60) m_Offer.Reset();
   if (m_Procent < 1) m_Offer.Want(Now());
 }
-void Speedometr::TryShowRepairPanelAsync() {
-  if (m_Vehicle) ShowOffer<FittingRepair>(s_Repair, *this, m_Offer, *m_Vehicle);
-}
+void Speedometr::TryShowRepairPanelAsync() { ShowOffer<FittingRepair>(s_Repair, *this, m_Offer, *m_Vehicle); }
 
 void VehicleDashboardUI::Init(Vehicle* vehicle, bool isMobile) {
   m_Vehicle = vehicle;
-  m_FuelBar->SetActive(vehicle && vehicle->EngineFuel);
-  m_NitroBar->SetActive(vehicle && vehicle->NitroFuel);
+  m_FuelBar->SetActive(bool(vehicle->EngineFuel));
+  m_NitroBar->SetActive(bool(vehicle->NitroFuel));
   if (isMobile)
     HidePcHints();
   else
     ShowPcHints();
 }
 void VehicleDashboardUI::SetHints(bool shown) {
-  for (auto& hint : m_HintsForPc)
-    if (hint) hint->SetActive(shown);
+  for (auto& hint : m_HintsForPc) hint->SetActive(shown);
 }
 void VehicleDashboardUI::Invoke() {
   if (m_Vehicle->NitroFuel) m_NitroBarSlider->Set(engine::Clamp01(m_Vehicle->NitroFuel->FuelPercent()));
@@ -156,9 +148,7 @@ void VehicleDashboardUI::WarnOfLowFuel(float level) {
   routes->SetDestination(route, station->Position(), 2000, red);
   if (!before) Toast::Show(m_Vehicle->EngineFuel->GetTextLow(), 4.f);
 }
-void VehicleDashboardUI::TryShowFuelEmptyPanelAsync() {
-  if (m_Vehicle) ShowOffer<FittingFuel>(s_Refill, *this, m_Offer, *m_Vehicle);
-}
+void VehicleDashboardUI::TryShowFuelEmptyPanelAsync() { ShowOffer<FittingFuel>(s_Refill, *this, m_Offer, *m_Vehicle); }
 
 void VehicleConditionPanel::OnStart() { WaitForVehicle().Detach(); }
 engine::Task<void> VehicleConditionPanel::WaitForVehicle() {
@@ -172,7 +162,7 @@ void VehicleConditionPanel::InitVehicle(Vehicle&) {
   bool isMobile = Kiv::GameSettings::IsMobilePlatform();
   m_Speedometr->Init(m_Vehicle.get());
   m_VehicleDashboardUI->Init(m_Vehicle.get(), isMobile);
-  if (isMobile || !m_Vehicle) return;
+  if (isMobile) return;
   ButtonDriftMode->Object().SetActive(m_Vehicle->CarController->CanUsePhysicsDrift());
   UpdateButtonDriftMode();
 }
@@ -213,7 +203,7 @@ void VehicleDestroyedPanel::VehicleDestroyed(Vehicle& vehicle) {
   if (Concerns(vehicle)) Show(vehicle, engine::Translate("key_your_vehicle_is_out_of_order"));
 }
 void VehicleDestroyedPanel::VehicleEngineFuelEmpty(Vehicle& vehicle) {
-  if (!Concerns(vehicle) || !vehicle.EngineFuel) return;
+  if (!Concerns(vehicle)) return;
   Show(vehicle, vehicle.EngineFuel->GetTextNotEnoughFuel());
   // A dry car isn't dead, so no repair is announced when it is filled up.
   m_Refuelling = vehicle.EngineFuel->OnFuelChanged.Add(this, [this](float) {
@@ -240,22 +230,18 @@ void VehicleDestroyedPanel::OfferHelp() {
   auto* phone = owner ? owner->Object().GetInParents<Kelto::GamePhoneSystem::GamePhoneController>() : nullptr;
   if (!m_CurrentVehicle || (owner && !phone)) return;
   if (phone) phone->Close();
-  auto* tanks = engine::world.FindFirst<VehicleDashboardUI>();
-  auto* engine = engine::world.FindFirst<Speedometr>();
-  if (m_CurrentVehicle->IsDead && engine)
-    engine->TryShowRepairPanelAsync();
-  else if (tanks)
-    tanks->TryShowFuelEmptyPanelAsync();
+  if (m_CurrentVehicle->IsDead)
+    engine::Ref(engine::world.FindFirst<Speedometr>())->TryShowRepairPanelAsync();
+  else
+    engine::Ref(engine::world.FindFirst<VehicleDashboardUI>())->TryShowFuelEmptyPanelAsync();
 }
 void VehicleDestroyedPanel::OnUpdate() {
-  auto* prompts = EntryPoint::Get<Kelto::InteractionSystem::InteractionController>();
-  const bool isKeyFree = !prompts || prompts->IsKeyFree();
+  const bool isKeyFree = engine::Ref(EntryPoint::Get<Kelto::InteractionSystem::InteractionController>())->IsKeyFree();
   m_HelpKey->SetActive(isKeyFree && !engine::content.Phone);
   if (m_CurrentVehicle && isKeyFree && engine::input.Pressed(KeyOf(Control::Action))) OfferHelp();
 }
 void VehicleDestroyedPanel::SetElements(bool shown) {
-  for (auto& element : m_AdditionalElements)
-    if (element) element->SetActive(shown);
+  for (auto& element : m_AdditionalElements) element->SetActive(shown);
 }
 BasePanel& VehicleDestroyedPanel::Open() {
   BasePanel::Open();

@@ -20,7 +20,7 @@ DESCRIBE(FittingPanel) { FIELDS(m_ButtonRepairAd, m_ButtonRepairCrystals, m_Butt
 DESCRIBE(FittingFuel) { FIELD(m_Title); }
 DESCRIBE(FittingRepair) {}
 
-static void RepairCar(bool restoreNitroFuel) {
+static void RepairCar(bool restoreNitroFuel) {  // an advert may outlast the level
   if (auto* level = EntryPoint::Get<LevelManager>()) level->Repair(true, false, true, restoreNitroFuel);
 }
 
@@ -34,7 +34,7 @@ void FittingPanel::Initialize(Drav::VehicleManagment::Vehicle& vehicle) {
 }
 void FittingFuel::Initialize(Drav::VehicleManagment::Vehicle& vehicle) {
   FittingPanel::Initialize(vehicle);
-  if (vehicle.EngineFuel) m_Title->Show(vehicle.EngineFuel->GetTextDry());
+  m_Title->Show(vehicle.EngineFuel->GetTextDry());
 }
 BasePanel& FittingPanel::Open() {
   BasePanel::Open();
@@ -64,8 +64,8 @@ void FittingPanel::Repair() {
   RepairCar(true);
 }
 void FittingPanel::ShowAd() {
-  auto* ads = AdsManager::Instance();
-  if (!ads || !ads->Rewarded.IsReady()) return;
+  const engine::Ref ads = AdsManager::Instance();
+  if (!ads->Rewarded.IsReady()) return;
   engine::Ref<FittingPanel> panel = this;
   auto finish = [panel] {
     if (panel) panel->Finish();

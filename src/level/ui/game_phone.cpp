@@ -86,21 +86,15 @@ void GamePhoneConfirmationController::DisplayConfirmation(const std::string& mai
   _phoneWindowsController->Display(_windowsGroupType);
 }
 
-bool ButtonGamePhone::Init() {
-  if (!_controller) _controller = Object().GetInParents<GamePhoneController>();
-  if (!_controller) {
-    engine::LogError("Error Init Button Game Phone!!! Controller is Null!!! Name: {}", Object().Name);
-    return false;
-  }
+void ButtonGamePhone::Init() {
+  _controller = Object().GetInParents<GamePhoneController>();
+  engine::Expect(bool(_controller), "a phone's button that stands in no phone");
   Get<engine::ui::Button>()->OnClick.Add(this, &ButtonGamePhone::OnButtonClick);
-  return true;
 }
 void ButtonGamePhone::StatwellSendEventSuccessClick() const {
   if (!_statwellEventNameSuccessClick.empty()) Drav::StatwellSender::SendEvent(_statwellEventNameSuccessClick);
 }
-void ButtonGamePhone::Command(ButtonKey key) const {
-  if (auto* hud = EntryPoint::Get<UiManager>()) hud->Click(key);
-}
+void ButtonGamePhone::Command(ButtonKey key) const { engine::Ref(EntryPoint::Get<UiManager>())->Click(key); }
 
 void ButtonGamePhoneChangeCar::OnButtonClick() {
   Command(ButtonKey::ChangeCar);
@@ -124,9 +118,9 @@ void ButtonGamePhoneGarage::OnConfirmationCallback(bool result) {
   if (!result) return _controller->ReturnToMainMenu();
   LevelManager()->LeaveLevel(true, false);
 }
-bool ButtonGamePhoneLowrider::Init() {
+void ButtonGamePhoneLowrider::Init() {
   Object().SetActive(UiManager::Lowrider() != nullptr);
-  return ButtonGamePhone::Init();
+  ButtonGamePhone::Init();
 }
 void ButtonGamePhoneLowrider::OnButtonClick() {
   _controller->Close();
@@ -169,7 +163,7 @@ void GamePhoneMusicPlayerPanel::UpdateFullView() {
 }
 
 void GamePhoneMusicPlayerPanel::UpdateCurrentTrack() {
-  if (!m_MusicPlayer || !m_MusicPlayer->CurrentTrack()) return;
+  if (!m_MusicPlayer || !m_MusicPlayer->CurrentTrack()) return;  // the page is opened before it starts
   m_IconTrack->Show(m_MusicPlayer->CurrentTrack()->Icon());
   m_TextTrackName->Show(m_MusicPlayer->CurrentTrack()->Name());
 }

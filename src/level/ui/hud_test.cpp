@@ -270,7 +270,6 @@ TEST_CASE("an advert interrupts who drives alone, until he taps") {
   Sdk::services.Ads = std::make_shared<Sdk::DevelopmentAds>();
   SpanletConfig::Use(*engine::ParseJson(R"({"config": {"AdlumeInterstitialUnitId": "i"}})"));
   Modules::Ads::XAds::Init().Detach();
-  engine::world.Create("ads").Add<AdsManager>();
   Play(56);
   CHECK_FALSE(engine::world.FindFirst<Gameplay::Ad::FullScreenAdPanel>());
   Play(130);  // the very first one comes after two minutes

@@ -30,8 +30,7 @@ using VehicleManagment::DriverHold;
 DESCRIBE(LevelAdManager) {}
 
 void RepairForAdvert(LevelManager& level, RepairAdvert kind, const std::string& placement, std::function<void()> then) {
-  auto* ads = AdsManager::Instance();
-  if (!ads) return;
+  const engine::Ref ads = AdsManager::Instance();
   auto repair = [level = engine::Ref(&level), then] {
     if (level) level->Repair(true, false, true, true);
     if (then) then();
@@ -48,8 +47,7 @@ void LevelAdManager::Initialize() {
 }
 
 void LevelAdManager::HoldCarDuringAdverts() {
-  auto* ads = AdsManager::Instance();
-  if (!ads) return;
+  const engine::Ref ads = AdsManager::Instance();
   for (auto* opened : {&ads->Interstitial.OnOpen, &ads->Rewarded.OnOpen})
     opened->Add(this, [this] { m_Hold = EntryPoint::Get<LevelManager>()->Take(DriverHold::Road); });
   for (auto* closed : {&ads->Interstitial.OnClose, &ads->Interstitial.OnError, &ads->Rewarded.OnRewarded,
@@ -78,9 +76,9 @@ bool LevelAdManager::TryInitFullScreenAd() {
 }
 
 bool LevelAdManager::MayInterrupt() const {
-  auto* hud = EntryPoint::Get<UI::UiManager>();
-  auto* ads = AdsManager::Instance();
-  return hud && !hud->PausePanel->IsOpen() && !hud->SelectVehiclePanel->IsOpen() && ads && !ads->IsAdOnScreen() &&
+  const engine::Ref hud = EntryPoint::Get<UI::UiManager>();
+  const engine::Ref ads = AdsManager::Instance();
+  return !hud->PausePanel->IsOpen() && !hud->SelectVehiclePanel->IsOpen() && !ads->IsAdOnScreen() &&
          ads->Interstitial.IsReady() && !AdsManager::IsAllAdsRemoved() && !AdsManager::IsInterstitialAdsRemoved();
 }
 

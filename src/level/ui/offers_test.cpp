@@ -29,7 +29,6 @@ struct TownWithAdverts : Town {
     Sdk::DevelopmentAds::ShowView = [this](auto, float, std::function<void(bool)> end) { Running = std::move(end); };
     SpanletConfig::Use(*engine::ParseJson(R"({"config": {"AdlumeRewardedUnitId": "r"}})"));
     Modules::Ads::XAds::Init().Detach();
-    engine::world.Create("ads").Add<AdsManager>();
     Play(3);
   }
   ~TownWithAdverts() {

@@ -360,8 +360,7 @@ TEST_CASE("who is led back a few metres moves nobody who stands there, on no scr
 
 TEST_CASE("in a room, where nothing waits for an advert, the car stops during it") {
   Friends play;
-  auto& advert = engine::world.Create("ads").Add<AdsManager>().Rewarded;
-  EntryPoint::Get<Advertisements::LevelAdManager>()->Initialize();  // as when it was there before the level
+  auto& advert = AdsManager::Instance()->Rewarded;
   engine::RigidBody& car = *play.Car().CarController->RB;
   play.Level->VehicleMoveTo({135, 0.3f, 244}, {});
   play.Step(1.5);

@@ -42,9 +42,7 @@ void PhoneController::Bind(const engine::Ref<engine::ui::Button>& button, Button
 engine::Task<void> PhoneController::ShowPhoneHomeAsync() {
   if (std::exchange(IsOpen, true)) co_return;
   m_PhonePanel = engine::content.New<UI::PhonePanel>("phone_menu/frame", &Object());
-  if (m_PhonePanel)
-    m_HomePanelInstance = engine::content.New<UI::PhoneHomePanel>("phone_menu/home", m_PhonePanel->RectTransform.get());
-  if (!m_HomePanelInstance) co_return Close();  // so that it can be opened again
+  m_HomePanelInstance = engine::content.New<UI::PhoneHomePanel>("phone_menu/home", m_PhonePanel->RectTransform.get());
   m_PhonePanel->HomePanel = m_HomePanelInstance;
   m_HomePanelInstance->SetPlayerName(PlayerData::GetNickName());
   const UI::PhoneHomePanel& home = *m_HomePanelInstance;
@@ -58,24 +56,22 @@ engine::Task<void> PhoneController::ShowPhoneHomeAsync() {
   Bind(m_PhonePanel->ButtonTachPhone, ButtonKey::ButtonTachPhone);
 }
 engine::Task<void> PhoneController::ShowGaragePanelAsync() {
-  if (!m_PhonePanel) co_return;
   m_PhoneGaragePanel =
       engine::content.New<UI::PhoneGaragePanel>("phone_menu/garage", m_PhonePanel->RectTransform.get());
-  if (!m_PhoneGaragePanel) co_return;
   m_PhonePanel->GaragePanel = m_PhoneGaragePanel;
   Bind(m_PhoneGaragePanel->ButtonYes, ButtonKey::Yes);
   Bind(m_PhoneGaragePanel->ButtonNo, ButtonKey::No);
   Bind(m_PhoneGaragePanel->ButtonTach, ButtonKey::ButtonTachGarage);
+  co_return;
 }
 engine::Task<void> PhoneController::ShowMusicPanelAsync() {
-  if (!m_PhonePanel) co_return;
   m_PhoneMusicPanel = engine::content.New<UI::PhoneMusicPanel>("phone_menu/music", m_PhonePanel->RectTransform.get());
-  if (!m_PhoneMusicPanel) co_return;
   m_PhonePanel->MusicPanel = m_PhoneMusicPanel;
   Bind(m_PhoneMusicPanel->ButtonPreviousMusic, ButtonKey::PreviousMusic);
   Bind(m_PhoneMusicPanel->ButtonPausePlayMusic, ButtonKey::PausePlayMusic);
   Bind(m_PhoneMusicPanel->ButtonNextMusic, ButtonKey::NextMusic);
   Bind(m_PhoneMusicPanel->ButtonTach, ButtonKey::ButtonTachMusic);
+  co_return;
 }
 
 void PhoneController::Close() {
@@ -88,9 +84,7 @@ void PhoneController::CloseMusicPanel() {
 
 void PhoneController::ClickButton(ButtonKey key) {
   using Hud = UI::ButtonKey;
-  auto command = [this](Hud hudKey) {
-    if (m_UiManager) m_UiManager->Click(hudKey);
-  };
+  auto command = [this](Hud hudKey) { m_UiManager->Click(hudKey); };
   switch (key) {
     case ButtonKey::Lowrider:
       command(Hud::Unpause);
@@ -126,23 +120,19 @@ void PhoneController::ClickButton(ButtonKey key) {
     case ButtonKey::ButtonTachGarage:
       if (m_PhoneGaragePanel) m_PhoneGaragePanel->DestroyPanel();
       break;
-    case ButtonKey::PreviousMusic:
-      if (m_Radio) m_Radio->Previous();
-      break;
+    case ButtonKey::PreviousMusic: m_Radio->Previous(); break;
     case ButtonKey::PausePlayMusic:
-      if (m_Radio && m_Radio->IsMute())
+      if (m_Radio->IsMute())
         m_Radio->Unmute();
-      else if (m_Radio)
+      else
         m_Radio->Mute();
       break;
-    case ButtonKey::NextMusic:
-      if (m_Radio) m_Radio->Next();
-      break;
+    case ButtonKey::NextMusic: m_Radio->Next(); break;
     case ButtonKey::ButtonTachMusic: CloseMusicPanel(); break;
     case ButtonKey::ButtonTachPhone:
       command(Hud::Unpause);
       Close();
-      if (m_UiManager) m_UiManager->UiControllerInput->m_IsCursorForcedVisible = false;
+      m_UiManager->UiControllerInput->m_IsCursorForcedVisible = false;
       break;
     case ButtonKey::ExitMap: command(Hud::Unpause); break;
     case ButtonKey::ChangeCar: command(Hud::ChangeCar); break;

@@ -12,7 +12,6 @@ DESCRIBE(RadioPanel) {
 void RadioPanel::OnStart() {
   m_Content->SetActive(false);
   m_Radio = EntryPoint::Get<RadioSystem::Radio>();
-  Object().SetActive(bool(m_Radio));
   m_ButtonToggle->OnClick.Add(this, &RadioPanel::Toggle);
   m_ButtonMute->OnClick.Add(this, [this] {
     if (m_Radio->IsMute())

@@ -32,14 +32,14 @@ void SelectVehiclePanel::UpdateCarCounter() {
 
 BasePanel& SelectVehiclePanel::Open() {
   if (IsOpen()) return *this;
-  if (auto* hud = EntryPoint::Get<UiManager>()) hud->CloseInputUi();
+  engine::Ref(EntryPoint::Get<UiManager>())->CloseInputUi();
   BasePanel::Open();
   OnPanelOpened();
   return *this;
 }
 void SelectVehiclePanel::Close() {
   if (!IsOpen()) return;
-  if (auto* hud = EntryPoint::Get<UiManager>()) hud->OpenInputUi();
+  engine::Ref(EntryPoint::Get<UiManager>())->OpenInputUi();
   BasePanel::Close();
   OnPanelClosed();
 }

@@ -19,6 +19,7 @@
 #include "engine/ui/interface.h"
 #include "foundation/game_settings.h"
 #include "level/level_manager.h"
+#include "platform/ads_manager.h"
 #include "quests/quest_controller.h"
 #include "recipes/materials.h"
 
@@ -77,6 +78,7 @@ struct Town {
       engine::content.AddFile(path.string(), std::move(text));
     }
     DataTransfer::SetSelectedVehicleId(car);
+    engine::world.Create("adverts").Add<AdsManager>();  // stays when the garage goes
     Load(address);
   }
   void Load(const std::string& address = "scenes/town") {  // anew, with the same save

@@ -26,8 +26,6 @@ void UiControllerInput::Initialize() {
   ApplyCursor();
 }
 
-static bool Opened(const BasePanel* panel) { return panel && panel->IsOpen(); }
-
 bool UiControllerInput::IsAnyPanelOpen() const {
   return engine::ui::events.Owner() || std::ranges::any_of(OtherPanels, [](auto& isOpen) { return isOpen(); });
 }
@@ -48,8 +46,7 @@ void UiControllerInput::OnUpdate() {
 }
 
 void UiControllerInput::ReadShortcuts() {
-  auto* level = EntryPoint::Get<VehicleManagment::LevelManager>();
-  if (level && level->IsKeyboardInputUnBlockUI()) return;
+  if (engine::Ref(EntryPoint::Get<VehicleManagment::LevelManager>())->IsKeyboardInputUnBlockUI()) return;
   if (engine::input.Pressed(m_MapKey))
     ToggleMap();
   else if (engine::input.Pressed(m_PhoneKey))
@@ -79,19 +76,18 @@ void UiControllerInput::OnDisable() {
 
 void UiControllerInput::ToggleMap() {
   UiManager& hud = *m_UiManager;
-  if (!hud.MinimapPanel || Opened(hud.SettingPanel.get()) || Opened(hud.SelectVehiclePanel.get()) ||
-      UiManager::IsLowriderPlaying() || ChatIsOpen())
+  if (hud.SettingPanel->IsOpen() || hud.SelectVehiclePanel->IsOpen() || UiManager::IsLowriderPlaying() || ChatIsOpen())
     return;
   hud.Click(hud.MinimapPanel->IsOpen() ? ButtonKey::back : ButtonKey::Map);
 }
 void UiControllerInput::OpenPhone() { m_UiManager->Click(ButtonKey::ButtonPhone); }
 void UiControllerInput::OpenLiderbord() {
-  if (!Opened(m_UiManager->MinimapPanel.get())) m_UiManager->Click(ButtonKey::PlayerBoard);
+  if (!m_UiManager->MinimapPanel->IsOpen()) m_UiManager->Click(ButtonKey::PlayerBoard);
 }
 void UiControllerInput::OpenSetting() {
-  if (Opened(m_UiManager->MinimapPanel.get()))
+  if (m_UiManager->MinimapPanel->IsOpen())
     ToggleMap();
-  else if (Opened(m_UiManager->PlayerRoomBoard.get()))
+  else if (m_UiManager->PlayerRoomBoard->IsOpen())
     m_UiManager->PlayerRoomBoard->Close();
   else
     m_UiManager->Click(ButtonKey::Settings);

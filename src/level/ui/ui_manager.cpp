@@ -48,18 +48,11 @@ DESCRIBE(UiManager) {
 
 using VehicleManagment::DriverHold;
 
-static bool IsOpen(const BasePanel* panel) { return panel && panel->IsOpen(); }
-template <class T> static void Open(const engine::Ref<T>& panel) {
-  if (panel) panel->Open();
-}
-template <class T> static void Close(const engine::Ref<T>& panel) {
-  if (panel) panel->Close();
-}
-template <class T> static void SetOpen(const engine::Ref<T>& panel, bool open) {
+static void SetOpen(BasePanel& panel, bool open) {
   if (open)
-    Open(panel);
+    panel.Open();
   else
-    Close(panel);
+    panel.Close();
 }
 static void RefuseUntilLater(int seconds) {
   Toast::Show(engine::FormatText(engine::Translate("key_can_use_once_every_{0}_seconds"), seconds));
@@ -77,9 +70,7 @@ void MainPanel::Close() {
   GameplayUiEvents::InvokeMainPanelClose();
 }
 void MainPanel::OpenMap() { ButtonMap->OnClick(); }
-void Pause::PausePanel::Unpause() {
-  if (auto* hud = EntryPoint::Get<UiManager>()) hud->Click(ButtonKey::Unpause);
-}
+void Pause::PausePanel::Unpause() { engine::Ref(EntryPoint::Get<UiManager>())->Click(ButtonKey::Unpause); }
 
 void UiManager::Initialize() {
   m_IsMobile = Kiv::GameSettings::IsMobilePlatform();
@@ -105,16 +96,15 @@ void UiManager::InitPanels() {
   ClosePausePanelNextFrame().Detach();
   SelectVehiclePanel->Close();
   EnableInteractionViewAndQuestHUD(true);
-  Close(MarkerPanel);
-  Close(MinimapPanel);
-  Close(HowToPlayPanel);
+  if (MarkerPanel) MarkerPanel->Close();
+  MinimapPanel->Close();
+  HowToPlayPanel->Close();
   MainPanel->OnOpen.Add(this, [this] { EnableInteractionViewAndQuestHUD(true); });
   MainPanel->OnClose.Add(this, [this] { EnableInteractionViewAndQuestHUD(false); });
 }
 engine::Task<void> UiManager::ClosePausePanelNextFrame() {
-  engine::Ref<Pause::PausePanel> panel = PausePanel;
   co_await engine::NextFrame(LifeToken());
-  if (panel && m_CurrentPanel != panel) panel->Close();
+  if (m_CurrentPanel != PausePanel) PausePanel->Close();
   HoldDriverWhileOpen();
 }
 
@@ -167,7 +157,7 @@ void UiManager::OpenDrivingPanels() {
   ShowDashboard(true);
   MainPanel->Open();
   VehicleLightPanel->Open();
-  Open(MarkerPanel);
+  if (MarkerPanel) MarkerPanel->Open();
 }
 void UiManager::CloseDrivingPanels() {
   ShowDashboard(false);
@@ -178,8 +168,8 @@ void UiManager::CloseCurrentPanel() {
   if (auto panel = std::exchange(m_CurrentPanel, nullptr)) panel->Close();
 }
 void UiManager::EnableInteractionViewAndQuestHUD(bool enabled) {
-  SetOpen(InteractionView, enabled);
-  SetOpen(QuestHUDInfo, enabled);
+  SetOpen(*InteractionView, enabled);
+  SetOpen(*QuestHUDInfo, enabled);
 }
 void UiManager::SetMobileInputUi(Kiv::MobileUI* mobileUI) {
   if (!mobileUI) return;
@@ -231,9 +221,9 @@ void UiManager::Click(ButtonKey key) {
     case ButtonKey::Pause: Pause(); break;
     case ButtonKey::Unpause:
       CloseCurrentPanel();
-      Close(MinimapPanel);
+      MinimapPanel->Close();
       Resume();
-      Close(GamePhone);
+      GamePhone->Close();
       break;
     case ButtonKey::Restart:
       CloseCurrentPanel();
@@ -247,15 +237,14 @@ void UiManager::Click(ButtonKey key) {
         self->m_LevelManager->LeaveLevel(true, false);
       });
       break;
-    case ButtonKey::HowToPlayInPause: Open(HowToPlayPanel); break;
+    case ButtonKey::HowToPlayInPause: HowToPlayPanel->Open(); break;
     case ButtonKey::Repair: Repair(); break;
     case ButtonKey::ChangeCar:
       PausePanel->Close();
       OpenVehicleSelection();
       break;
     case ButtonKey::Settings:
-      if (!UI::IsOpen(SettingPanel.get()) && !MinimapPanel->IsOpen() && !SelectVehiclePanel->IsOpen() &&
-          !IsLowriderPlaying())
+      if (!SettingPanel->IsOpen() && !MinimapPanel->IsOpen() && !SelectVehiclePanel->IsOpen() && !IsLowriderPlaying())
         OnSettingsButtonPressed();
       break;
     case ButtonKey::TeleportToStart:
@@ -268,19 +257,18 @@ void UiManager::Click(ButtonKey key) {
       ToggleLowrider();
       break;
     case ButtonKey::LowriderGameEnd:
-      if (!UI::IsOpen(SettingPanel.get()) && m_CurrentPanel != SelectVehiclePanel && IsLowriderPlaying())
-        Lowrider()->EndGame();
+      if (!SettingPanel->IsOpen() && m_CurrentPanel != SelectVehiclePanel && IsLowriderPlaying()) Lowrider()->EndGame();
       break;
     case ButtonKey::ButtonPhone: TogglePhone(); break;
     case ButtonKey::Map:
       LeavePause();
-      Close(GamePhone);  // a finger reaches the radar beside it
+      GamePhone->Close();  // a finger reaches the radar beside it
       m_CurrentPanel = MinimapPanel;
       MinimapPanel->Open();
       CloseDrivingPanels();
       break;
     case ButtonKey::PlayerBoard:
-      if (m_EnabledPlayerBoard) SetOpen(PlayerRoomBoard, !PlayerRoomBoard->IsOpen());
+      if (m_EnabledPlayerBoard) SetOpen(*PlayerRoomBoard, !PlayerRoomBoard->IsOpen());
       break;
     default: throw std::out_of_range(fmt::format("key: the interface of a level has no command {}", int(key)));
   }
@@ -296,11 +284,11 @@ void UiManager::Pause() {
 }
 
 void UiManager::OpenVehicleSelection() {
-  Close(GamePhone);  // it lies over the button that takes the car
+  GamePhone->Close();  // it lies over the button that takes the car
   SelectVehiclePanel->Open();
   m_CurrentPanel = SelectVehiclePanel;
   CloseDrivingPanels();
-  Close(MarkerPanel);
+  if (MarkerPanel) MarkerPanel->Close();
 }
 
 void UiManager::BackToCar() {
@@ -312,17 +300,14 @@ void UiManager::BackToCar() {
 
 void UiManager::ClickBack() {
   EnableInteractionViewAndQuestHUD(true);
-  if (m_CurrentPanel && m_CurrentPanel == SelectVehiclePanel) {
+  if (m_CurrentPanel == SelectVehiclePanel) {
     CloseCurrentPanel();
     OpenDrivingPanels();
     OpenInputUi();
     GameplayUiEvents::OnUnpauseInvoke();
     auto play = [] { Session::GameplayStart(); };
-    if (auto* ads = AdsManager::Instance())
-      ads->Interstitial.Show("city_ui_click_back", play, play);
-    else
-      play();
-  } else if (m_CurrentPanel && m_CurrentPanel == MinimapPanel) {
+    engine::Ref(AdsManager::Instance())->Interstitial.Show("city_ui_click_back", play, play);
+  } else if (m_CurrentPanel == MinimapPanel) {
     CloseCurrentPanel();
     OpenDrivingPanels();
   }
@@ -345,16 +330,16 @@ void UiManager::TogglePhone() {
     if (!meaning || meaning->WasSeen(engine::loop.Time.Real)) GamePhone->Close();
     return;
   }
-  if (!UI::IsOpen(SettingPanel.get()) && m_CurrentPanel != SelectVehiclePanel && !MinimapPanel->IsOpen() &&
+  if (!SettingPanel->IsOpen() && m_CurrentPanel != SelectVehiclePanel && !MinimapPanel->IsOpen() &&
       !IsLowriderPlaying() && !PlayerRoomBoard->IsOpen())
     GamePhone->Open();
 }
 
 void UiManager::ToggleLowrider() {
   ILowriderGame* game = Lowrider();
-  if (!game || game->IsPlaying() || UI::IsOpen(SettingPanel.get()) || MinimapPanel->IsOpen()) return;
+  if (!game || game->IsPlaying() || SettingPanel->IsOpen() || MinimapPanel->IsOpen()) return;
   game->StartGame();
-  if (game->IsPlaying()) Close(GamePhone);
+  if (game->IsPlaying()) GamePhone->Close();
 }
 
 void UiManager::TryToggleDriftMode() {
@@ -371,18 +356,13 @@ void UiManager::TeleportToStart() {
     hud->Resume();
     hud->m_LevelManager->Respawn();
   };
-  if (auto* ads = AdsManager::Instance())
-    ads->Interstitial.Show("teleport_to_start", teleport, teleport);
-  else
-    teleport();
+  engine::Ref(AdsManager::Instance())->Interstitial.Show("teleport_to_start", teleport, teleport);
 }
 
 void UiManager::Repair() {
-  auto* ads = AdsManager::Instance();
-  if (!ads) return;
   using Advertisements::RepairAdvert;
   VehicleLightPanel->Init(m_LevelManager->SelectedVehicle.get());
-  const bool interstitial = m_IsFromRussia && ads->Interstitial.IsReady();
+  const bool interstitial = m_IsFromRussia && engine::Ref(AdsManager::Instance())->Interstitial.IsReady();
   Advertisements::RepairForAdvert(*m_LevelManager, interstitial ? RepairAdvert::Interstitial : RepairAdvert::Rewarded,
                                   "repair");
 }

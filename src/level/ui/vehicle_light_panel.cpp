@@ -49,9 +49,7 @@ engine::Task<void> VehicleLightPanel::WaitForVehicle() {
   const engine::Ref level = EntryPoint::Get<LevelManager>();
   co_await engine::Until([level] { return level->SelectedVehicle && level->PlayerController; }, LifeToken());
   Init(level->SelectedVehicle.get());
-  auto* player = level->PlayerController.get();
-  if (player && player->Camera && player->Camera->ActivePresetIndex >= 0)
-    CameraIndexChangeHandler(player->Camera->ActivePresetIndex);
+  CameraIndexChangeHandler(level->PlayerController->Camera->ActivePresetIndex);
   GameplayEvents::OnSetNewVehicle.Add(this, [this, level](Vehicle&) {
     if (m_Content->ActiveSelf()) Init(level->SelectedVehicle.get());
   });
@@ -63,14 +61,13 @@ void VehicleLightPanel::Init(Vehicle* vehicle) {
 engine::Task<void> VehicleLightPanel::InitAsync(engine::Ref<Vehicle> vehicle, engine::CancelToken token) {
   ResetPanel();
   m_Vehicle = vehicle;
-  co_await engine::Until([vehicle] { return !vehicle || !vehicle->Tuning || vehicle->Tuning->IsInitialized; }, token);
+  co_await engine::Until([vehicle] { return !vehicle || vehicle->Tuning->IsInitialized; }, token);
   if (!vehicle) co_return;
   IsPoliseActive = vehicle->IsPoliceVehicle();
   m_ButtonPoliceFlashLights->Object().SetActive(true);
   m_ButtonPoliceFlashLights->SetInteractable(IsPoliseActive);
-  SetDrift(vehicle->CarController && vehicle->CarController->IsUsedPhysicsDrift());
-  auto* lights = vehicle->Lights.get();
-  if (!lights) co_return;
+  SetDrift(vehicle->CarController->IsUsedPhysicsDrift());
+  const auto& lights = vehicle->Lights;
   m_FromLights += lights->OnHeadLight.Add(this, &VehicleLightPanel::OnHead);
   m_FromLights += lights->OnLeftLight.Add(this, &VehicleLightPanel::OnLeft);
   m_FromLights += lights->OnRightLight.Add(this, &VehicleLightPanel::OnRight);
@@ -115,7 +112,7 @@ void VehicleLightPanel::OnPoliceFlashLights(bool isOn) {
 }
 
 template <class F> void VehicleLightPanel::WithLights(F action) {
-  if (m_Vehicle && m_Vehicle->Lights) action(*m_Vehicle->Lights);
+  if (m_Vehicle) action(*m_Vehicle->Lights);
 }
 void VehicleLightPanel::ToggleHead() {
   WithLights([](auto& lights) { lights.ToggleHeadLights(); });
@@ -133,7 +130,7 @@ void VehicleLightPanel::TogglePoliceFlashLights() {
   WithLights([](auto& lights) { lights.TogglePoliceFlashingLights(); });
 }
 void VehicleLightPanel::TogglePlayBeep() {
-  if (m_Vehicle && m_Vehicle->CarController) m_Vehicle->CarController->PlayBeep(true);
+  if (m_Vehicle) m_Vehicle->CarController->PlayBeep(true);
 }
 
 void VehicleLightPanel::Repair() { EntryPoint::Get<UiManager>()->Click(ButtonKey::Repair); }
