@@ -23,14 +23,12 @@ void DisconectHandlerModule::Disconnected(DisconnectCause cause) {
 // A load that fails tells why by itself, and who has left the level needs no way out of it.
 engine::Task<void> DisconectHandlerModule::Tell(DisconnectCause cause) {
   co_await engine::Until([] { return !Loader::Instance().IsLoading(); });
-  if (!m_LevelRoomManager || !m_LevelRoomManager->IsPlayerStaying()) co_return;
+  if (!m_LevelRoomManager->IsPlayerStaying()) co_return;
   UI::DisconectingHandler::ShowPanel(UI::DisconectingHandler::Reason(cause), engine::Translate("key_garage"),
                                      [self = engine::Ref(this)] {
                                        if (self) self->ExitToGarage();
                                      });
 }
-void DisconectHandlerModule::ExitToGarage() {
-  if (m_LevelRoomManager) m_LevelRoomManager->LeaveRoom(true, true);
-}
+void DisconectHandlerModule::ExitToGarage() { m_LevelRoomManager->LeaveRoom(true, true); }
 
 }  // namespace Drav::Gameplay::Multiplayer

@@ -47,9 +47,9 @@ void LevelRoomManager::LeaveRoom(bool showAd, bool closeSession) {
 engine::Task<void> LevelRoomManager::LeaveInBackground(bool showAd) {
   ResetPlayerProperties();
   BackgroundMultiplayerManager& keeper = BackgroundMultiplayerManager::GetOrCreateInstance();
-  auto* objects = TryGetModule<LocalRoomObjectsCreator>();
-  auto* player = TryGetModule<LocalPlayerCreator>();
-  if (objects && player && player->LocalVehicle) objects->DestroyRoomObjectView(*player->LocalVehicle->RoomView, false);
+  const engine::Ref objects = TryGetModule<LocalRoomObjectsCreator>();
+  const auto& car = engine::Ref(TryGetModule<LocalPlayerCreator>())->LocalVehicle;
+  if (car) objects->DestroyRoomObjectView(*car->RoomView, false);  // else he leaves before it was made
   co_await engine::NextFrame();
   Net().SendNow();
   keeper.Run({}, Net());
@@ -95,7 +95,7 @@ engine::Task<void> LocalRoomObjectsCreator::InitializeAsync(LevelRoomManager& ma
   co_return;
 }
 void LocalRoomObjectsCreator::DestroyRoomObjectView(RoomObjectView& view, bool localOnly) {
-  if (m_LevelRoomManager) m_LevelRoomManager->Net().RoomController.DestroyRoomObjectView(view, localOnly);
+  m_LevelRoomManager->Net().RoomController.DestroyRoomObjectView(view, localOnly);
 }
 
 }  // namespace Drav::Multiplayer::Client::Gameplay::Room

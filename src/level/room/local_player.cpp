@@ -30,59 +30,50 @@ engine::Task<void> LocalPlayerCreator::InitializeAsync(LevelRoomManager& manager
 }
 
 engine::Task<engine::Pose> LocalPlayerCreator::FindSpawnPoint(LevelRoomManager& manager) {
+  // Cars that the others have are still being made here; until then their places look free.
+  auto othersStand = [end = engine::loop.Time.Real + 3] {
+    return engine::loop.Time.Real > end ||
+           std::ranges::all_of(engine::world.FindAll<MultiplayerVehicleView>(),
+                               [](MultiplayerVehicleView* view) { return bool(view->Vehicle); });
+  };
+  co_await engine::Until(othersStand);
   engine::SceneObject* point = nullptr;
-  if (manager.SpawnManager) {
-    // Cars that the others have are still being made here; until then their places look free.
-    auto othersStand = [end = engine::loop.Time.Real + 3] {
-      return engine::loop.Time.Real > end ||
-             std::ranges::all_of(engine::world.FindAll<MultiplayerVehicleView>(),
-                                 [](MultiplayerVehicleView* view) { return bool(view->Vehicle); });
-    };
-    co_await engine::Until(othersStand);
-    for (int attempt = 0; attempt < 6 && !(point = manager.SpawnManager->GetSpawnPoint()); ++attempt)
-      co_await engine::Delay(0.5, engine::Clock::Real);
-    if (!point) point = manager.SpawnManager->GetAnySpawnPoint();  // passive cars pass through each other
-  }
+  for (int attempt = 0; attempt < 6 && !(point = manager.SpawnManager->GetSpawnPoint()); ++attempt)
+    co_await engine::Delay(0.5, engine::Clock::Real);
+  if (!point) point = manager.SpawnManager->GetAnySpawnPoint();  // passive cars pass through each other
   co_return ::Multiplayer::Gameplay::StartOr(point ? point->Pose() : engine::Pose{});
 }
 
 void LocalPlayerCreator::SpawnSelectedVehicle(const std::string& vehicleId, const engine::Vec3& position,
                                               const engine::Quat& rotation) {
-  if (LocalVehicle) LocalVehicle->SpawnVehicle(vehicleId, position, rotation, RPCTarget::All);
+  LocalVehicle->SpawnVehicle(vehicleId, position, rotation, RPCTarget::All);
 }
 void LocalPlayerCreator::SetNewVehicle(VehicleManagment::Vehicle& vehicle) {
   if (LocalVehicle) LocalVehicle->SetNewVehicle(vehicle);
 }
 
 engine::Task<void> LocalPlayerPassiveMode::InitializeAsync(LevelRoomManager& manager) {
-  auto* creator = manager.TryGetModule<LocalPlayerCreator>();
-  if (!creator) co_return NetworkLogger::LogError("[LocalPlayerPassiveMode] Failed: LocalPlayerCreator not found");
-  if (!creator->LocalVehicle)
-    co_return NetworkLogger::LogError("[LocalPlayerPassiveMode] Failed: LocalVehicle is null");
-  m_LocalVehicle = creator->LocalVehicle;
-  co_await engine::Until([this] { return !m_LocalVehicle || m_LocalVehicle->IsInitialized; });
-  if (!m_LocalVehicle) co_return;
+  m_LocalVehicle = engine::Ref(manager.TryGetModule<LocalPlayerCreator>())->LocalVehicle;
   m_CurrentUserId = m_LocalVehicle->OwnerUserId();
   SetPassiveMode(
       {.IsOn = true, .DisableAfterSeconds = PASSIVE_MODE_SECONDS_OFF_AFTER_LAUNCH, .DisableAfterCollision = true});
 
-  auto* tracker = engine::world.FindFirst<VehicleManagment::VehicleCollisionTracker>();
-  if (!tracker) co_return NetworkLogger::LogError("[LocalPlayerPassiveMode] Failed: m_CollisionTracker is null");
+  const engine::Ref tracker = engine::world.FindFirst<VehicleManagment::VehicleCollisionTracker>();
   tracker->OnCollisionInitiated.Add(this, [this](engine::Collider*) { OnCollision(); });
   using Drav::Gameplay::LowriderGame::LowriderEvents;
   LowriderEvents::OnStartGame.Add(this, &LocalPlayerPassiveMode::LowriderGameStart);
   LowriderEvents::OnCompleteGame.Add(this, &LocalPlayerPassiveMode::LowriderGameEnd);
-  if (auto* ads = AdsManager::Instance()) {
-    for (auto* opened : {&ads->Interstitial.OnOpen, &ads->Rewarded.OnOpen})
-      opened->Add(this, &LocalPlayerPassiveMode::AdShow);
-    for (auto* closed : {&ads->Interstitial.OnClose, &ads->Interstitial.OnError, &ads->Rewarded.OnRewarded,
-                         &ads->Rewarded.OnClose, &ads->Rewarded.OnError})
-      closed->Add(this, &LocalPlayerPassiveMode::AdClose);
-  }
+  const engine::Ref ads = AdsManager::Instance();
+  for (auto* opened : {&ads->Interstitial.OnOpen, &ads->Rewarded.OnOpen})
+    opened->Add(this, &LocalPlayerPassiveMode::AdShow);
+  for (auto* closed : {&ads->Interstitial.OnClose, &ads->Interstitial.OnError, &ads->Rewarded.OnRewarded,
+                       &ads->Rewarded.OnClose, &ads->Rewarded.OnError})
+    closed->Add(this, &LocalPlayerPassiveMode::AdClose);
+  co_return;
 }
 
 void LocalPlayerPassiveMode::SetPassiveMode(const Request& request) {
-  if (!m_LocalVehicle) return;
+  if (!m_LocalVehicle) return;  // it is still being made
   const int seconds = request.IsOn ? request.DisableAfterSeconds : request.DelaySeconds;
   m_EndsAtCollision.reset();
   if (request.DisableAfterCollision && seconds > 0) m_EndsAtCollision = request;

@@ -14,7 +14,7 @@ engine::Task<void> LocalRoomPlayerKickModule::InitializeAsync(LevelRoomManager& 
   co_return;
 }
 
-bool LocalRoomPlayerKickModule::IsAdmin() const {
+bool LocalRoomPlayerKickModule::IsAdmin() const {  // never before the room is set up
   return m_LevelRoomManager && m_LevelRoomManager->CurrentRoom() && m_LevelRoomManager->LocalPlayer() &&
          m_LevelRoomManager->CurrentRoom()->HostUserId() == m_LevelRoomManager->LocalPlayer()->UserId;
 }

@@ -17,7 +17,7 @@ void MultiiplayerSpawnManager::OnStart() {
 engine::SceneObject* MultiiplayerSpawnManager::GetSpawnPoint() const {
   std::vector<engine::SceneObject*> free;
   for (auto& point : m_SpawnPoints)
-    if (point && point->CheckAvailable()) free.push_back(&point->Object());
+    if (point->CheckAvailable()) free.push_back(&point->Object());
   return free.empty() ? nullptr : engine::random.Pick(free);
 }
 engine::SceneObject* MultiiplayerSpawnManager::GetAnySpawnPoint() const {
@@ -25,13 +25,13 @@ engine::SceneObject* MultiiplayerSpawnManager::GetAnySpawnPoint() const {
 }
 bool MultiiplayerSpawnManager::IsAvailable(const engine::SceneObject* spawnPoint) const {
   for (auto& point : m_SpawnPoints)
-    if (point && &point->Object() == spawnPoint) return point->CheckAvailable();
+    if (&point->Object() == spawnPoint) return point->CheckAvailable();
   return false;
 }
 
 engine::Pose StartOr(const engine::Pose& usual) {
-  auto* town = engine::world.FindFirst<engine::Town>();
-  if (!Drav::DataTransfer::ReturnsByDoor() || !town) return usual;
+  if (!Drav::DataTransfer::ReturnsByDoor()) return usual;
+  const engine::Ref town = engine::world.FindFirst<engine::Town>();
   constexpr float clear = 12;  // metres: he isn't asked in again at once
   for (const engine::SceneObject* place : town->Object().Children())
     if (place->Tag == "garage")

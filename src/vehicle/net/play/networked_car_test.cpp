@@ -17,8 +17,11 @@
 #include "level/room/local_player.h"
 #include "level/room/networker_host.h"
 #include "level/room/room_kick.h"
+#include "level/room/spawn_manager.h"
 #include "net/rooms/play/playground.h"
+#include "platform/ads_manager.h"
 #include "recipes/car_model.h"
+#include "vehicle/collision_tracker.h"
 #include "vehicle/distance_trackers.h"
 #include "vehicle/fuel.h"
 #include "vehicle/lowrider_events.h"
@@ -614,6 +617,10 @@ TEST_CASE("a level sets up its room, and only its host throws players out") {
     messages.push_back(text);
   };
   Drav::DataTransfer::SetSelectedVehicleId(s_Saloon);
+  engine::SceneObject& town = engine::world.Create("town");
+  town.Add<MultiiplayerSpawnManager>();
+  town.Add<Drav::VehicleManagment::VehicleCollisionTracker>();
+  town.Add<Drav::AdsManager>();
   LevelRoomManager* levels[2];
   for (Player* player : {&anna, &ben}) {
     auto* level = engine::content.New<LevelRoomManager>("LevelRoomManager");
