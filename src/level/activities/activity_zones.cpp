@@ -96,18 +96,15 @@ int64_t InteractiveActivityManager::GetCooldownRemainedTime(const std::string& a
 // ---- What zones have in common
 
 void InteractiveActivityZoneBase::OnStart() {
-  if (auto* collider = Get<engine::Collider>()) {
-    collider->OnTriggerEnter.Add(this, [this](engine::Collider& other) { TriggerEnter(other); });
-    collider->OnTriggerExit.Add(this, [this](engine::Collider& other) { TriggerExit(other); });
-  }
+  const engine::Ref collider = Get<engine::Collider>();
+  collider->OnTriggerEnter.Add(this, [this](engine::Collider& other) { TriggerEnter(other); });
+  collider->OnTriggerExit.Add(this, [this](engine::Collider& other) { TriggerExit(other); });
   InitAsync();
 }
 engine::Task<void> InteractiveActivityZoneBase::InitAsync() {
   m_ActivityManager = Drav::EntryPoint::Get<InteractiveActivityManager>();
   m_LevelManager = Drav::EntryPoint::Get<Drav::LevelManager>();
-  co_await engine::Until([this] {
-    return m_ActivityManager && m_ActivityManager->IsInitialized() && m_LevelManager && m_LevelManager->IsInitialized();
-  });
+  co_await engine::Until([this] { return m_ActivityManager->IsInitialized() && m_LevelManager->IsInitialized(); });
   m_Inited = true;
   EndInit();
   TrySubscribeEvents();
@@ -118,7 +115,7 @@ void InteractiveActivityZoneBase::TrySubscribeEvents() {
   m_EventsSubscribed = true;
 }
 void InteractiveActivityZoneBase::TryUnsubscribeEvents() {
-  if (!m_Inited || !m_EventsSubscribed) return;
+  if (!m_EventsSubscribed) return;
   UnsubscribeEvents();
   m_EventsSubscribed = false;
 }
@@ -173,8 +170,7 @@ void InteractiveActivityZoneFine::UpdateVisualCooldown(int64_t remainedTime) {
 void InteractiveActivityZoneFine::UpdateZoneState() {
   FineZoneState before = m_CurrentState;
   bool present = bool(m_PlayerCollider), cooldown = HasCooldown();
-  auto* car = present ? m_PlayerCollider->Object().GetInParents<Vehicle>() : nullptr;
-  if (car && car->Tuning && car->Tuning->IsIPolice()) {
+  if (present && m_PlayerCollider->Object().GetInParents<Vehicle>()->Tuning->IsIPolice()) {
     if (!cooldown) Toast::Show(TextLocalizePresets::GetFineExemptText(), 2.f);
     m_CurrentState = cooldown ? FineZoneState::Cooldown : FineZoneState::ReadyToPay;
   } else if (cooldown) {
@@ -289,7 +285,7 @@ void InteractiveActivityZoneRace::TryExitVehicle(engine::Collider& other) {
 void InteractiveActivityZoneRace::UpdateZoneState() {
   for (auto* vehicles : {&m_VehiclesInZone, &m_Started})
     std::erase_if(*vehicles, [](const engine::Ref<Vehicle>& vehicle) { return !vehicle || !vehicle->Running(); });
-  bool room = m_LevelManager && m_LevelManager->CurrentMode == Drav::SceneMode::Multiplayer;
+  bool room = m_LevelManager->CurrentMode == Drav::SceneMode::Multiplayer;
   if (Waiting().size() < size_t(room ? std::max(1, m_MinMultiplayerPlayersForStart) : 1)) {
     if (IsPlayerWaiting() && Drav::Utility::IsCooldownPassed("RACE_REQUIRE_PLAYERS_NOTIFY", 2, false))
       Toast::Show(TextLocalizePresets::GetRaceNotEnoughPlayersText(), 2.f);
@@ -358,8 +354,7 @@ void InteractiveActivityZoneRace::TryTeleportToStartPoint() {
   engine::Vec3 start = m_StartPoints[index]->Position();
   start.y = m_PlayerVehicle->Object().Position().y;
   m_LevelManager->VehicleMoveTo(start, m_StartPoints[index]->Rotation());
-  auto* player = m_LevelManager->PlayerController.get();
-  if (player && player->Camera) player->Camera->UpdateActiveCamera(true);
+  m_LevelManager->PlayerController->Camera->UpdateActiveCamera(true);
 }
 
 void InteractiveActivityZoneRace::TryStartToastCountdown() {

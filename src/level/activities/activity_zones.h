@@ -74,9 +74,7 @@ class InteractiveActivityZoneBase : public engine::Component {
   virtual void TriggerExit(engine::Collider& other) {}
   void TrySubscribeEvents();
   void TryUnsubscribeEvents();
-  bool IsPlayers(const engine::Collider* collider) const {
-    return m_LevelManager && m_LevelManager->IsPlayerVehicle(collider);
-  }
+  bool IsPlayers(const engine::Collider* collider) const { return m_LevelManager->IsPlayerVehicle(collider); }
 
   engine::Ref<InteractiveActivityZoneVisual> m_Visual;
   engine::Ref<InteractiveActivityManager> m_ActivityManager;
@@ -110,7 +108,7 @@ class InteractiveActivityZoneFine : public InteractiveActivityZoneBase {
   void UpdateZoneState();
   void StartPaying() { Pay(m_CtsPaying.Restart()); }  // from the beginning
   void StopPaying() { m_CtsPaying.Cancel(); }
-  bool HasCooldown() const { return m_ActivityManager && m_ActivityManager->HasCooldown(m_Config->FineID()); }
+  bool HasCooldown() const { return m_ActivityManager->HasCooldown(m_Config->FineID()); }
   int64_t GetCooldownRemainedTime() const { return m_ActivityManager->GetCooldownRemainedTime(m_Config->FineID()); }
   void UpdateVisualText();
   void UpdateVisualCooldown() { UpdateVisualCooldown(GetCooldownRemainedTime()); }

@@ -72,7 +72,6 @@ engine::Task<void> RewardWorldPlacementController::UpdateZonesAsync(float delay,
   int free = m_MaxZones;
   std::vector<RewardWorldPlacementZone*> candidates;
   for (const auto& zone : m_RegisteredZones) {
-    if (!zone) continue;
     if (zone->IsActive())
       --free;
     else if (!HasZoneCooldown(zone->ZoneID()) &&
@@ -115,7 +114,7 @@ bool RewardWorldPlacementController::HasZoneCooldown(int zoneID) const {
 }
 RewardWorldPlacementZone* RewardWorldPlacementController::FindZoneByID(int zoneID) const {
   for (const auto& zone : m_RegisteredZones)
-    if (zone && zone->ZoneID() == zoneID) return zone.get();
+    if (zone->ZoneID() == zoneID) return zone.get();
   return nullptr;
 }
 void RewardWorldPlacementController::AddToZoneHistory(int zoneID) {
@@ -128,21 +127,16 @@ void RewardWorldPlacementController::AddToZoneHistory(int zoneID) {
 void RewardWorldPlacementZone::OnCreate() { Activate(false); }
 
 void RewardWorldPlacementZone::OnStart() {
-  if (m_Configs.empty()) {
-    engine::Vec3 place = Object().Position();
-    return engine::LogError("RewardWorldPlacementZone at Position: ({}, {}, {}) and ZoneID: {} - has Null Config!!!",
-                            place.x, place.y, place.z, m_ZoneID);
-  }
+  engine::Expect(!m_Configs.empty(), "a place for rewards without any");
   RegisterAsync();
 }
 engine::Task<void> RewardWorldPlacementZone::RegisterAsync() {
   m_Controller = Drav::EntryPoint::Get<RewardWorldPlacementController>();
-  co_await engine::Until([this] { return m_Controller && m_Controller->IsInitialized(); });
+  co_await engine::Until([this] { return m_Controller->IsInitialized(); });
   m_Controller->RegisterZone(*this);
-  m_Inited = true;
 }
 void RewardWorldPlacementZone::OnDestroy() {
-  if (m_Inited && m_Controller) m_Controller->UnregisterZone(*this);
+  if (m_Controller) m_Controller->UnregisterZone(*this);  // else the level ends before it began
 }
 
 void RewardWorldPlacementZone::Activate(bool isActive) {
@@ -156,7 +150,7 @@ void RewardWorldPlacementZone::Activate(bool isActive) {
 }
 
 void RewardWorldPlacementZone::RandomizeConfig() {
-  m_CurrentConfig = m_Configs.empty() ? nullptr : m_Configs.front();
+  m_CurrentConfig = m_Configs.front();
   float total = 0, sum = 0;
   for (const auto& config : m_Configs) total += config->Chance();
   if (total <= 0) return;
@@ -168,13 +162,10 @@ void RewardWorldPlacementZone::RandomizeConfig() {
 }
 
 InteractionSystem::InteractionOptionalViewData RewardWorldPlacementZone::GetOptionalInteractionViewData() {
-  if (!m_CurrentConfig) return {.descriptionArgs = {"ERROR"}};
   return {.descriptionArgs = {Utils::TextLocalizePresets::GetCurrencyValueText(
               m_CurrentConfig->GetFinalReward(), engine::EnumText(m_CurrentConfig->TypeReward()))}};
 }
-bool RewardWorldPlacementZone::PrepareInteraction(engine::Collider&) {
-  return m_CurrentConfig && m_Controller && IsActive();
-}
+bool RewardWorldPlacementZone::PrepareInteraction(engine::Collider&) { return IsActive(); }
 
 InteractionSystem::InteractionData RewardWorldPlacementZone::Interact(engine::Collider&, bool) {
   ShowRewardAD();
@@ -186,17 +177,17 @@ void RewardWorldPlacementZone::ShowRewardAD() {
   auto reward = [self] {
     if (self) self->SuccessShowRewardAD();
   };
-  if (auto* ads = Drav::AdsManager::Instance()) ads->Rewarded.Show("world_reward_placement", {}, {}, reward, {});
+  engine::Ref(Drav::AdsManager::Instance())->Rewarded.Show("world_reward_placement", {}, {}, reward, {});
 }
 
 void RewardWorldPlacementZone::SuccessShowRewardAD() {
-  if (!m_CurrentConfig || !IsActive()) return;  // taken already
+  if (!IsActive()) return;  // taken already
   int amount = m_CurrentConfig->GetFinalReward();
   if (m_CurrentConfig->TypeReward() == RewardType::Hard)
     Drav::UniversalReward::ShowAddCrystals(amount);
   else
     Drav::UniversalReward::ShowAddMoney(amount);
-  if (m_Controller) m_Controller->OnRewardClaimed(*this);
+  m_Controller->OnRewardClaimed(*this);
 }
 
 }  // namespace Kelto::RewardWorldPlacement

@@ -109,7 +109,6 @@ class RewardWorldPlacementZone : public engine::Component, public InteractionSys
   engine::Ref<Drav::Gameplay::Minimap::DynamicMinimapObject> m_MinimapObject;
   engine::Ref<RewardWorldPlacementConfig> m_CurrentConfig;
   engine::Ref<RewardWorldPlacementController> m_Controller;
-  bool m_Inited = false;
 };
 
 }  // namespace Kelto::RewardWorldPlacement

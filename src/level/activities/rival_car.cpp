@@ -37,7 +37,7 @@ engine::Task<void> RivalCar::Come(engine::CancelToken token) {
   auto* catalogue = co_await Drav::VehicleManagment::VehicleResourceContainer::GetContainerAsync();
   auto* level = EntryPoint::Get<LevelManager>();
   std::string id = m_Model ? m_Model->Id : level->SelectedVehicle->Id();
-  Vehicle* prototype = catalogue ? co_await catalogue->GetVehicleProtoformByIdAsync(id, token) : nullptr;
+  Vehicle* prototype = co_await catalogue->GetVehicleProtoformByIdAsync(id, token);
   if (token.Cancelled()) co_return;
   m_IsComing = false;
   if (!prototype) co_return;
@@ -105,7 +105,7 @@ void RivalCar::Race(const std::vector<Kiv::WaypointData>& route, std::optional<f
   if (!m_Car) return;
   Follow(route, way);
   m_Duty = Duty::Race;
-  if (m_Car->Lights && engine::Environment::Current().IsDark()) m_Car->Lights->HeadOn(false);
+  if (engine::Environment::Current().IsDark()) m_Car->Lights->HeadOn(false);
   if (speed > 0) m_Car->CarController->RB->SetVelocity(m_Car->Object().Forward() * speed);
 }
 float RivalCar::Progress() const {

@@ -17,7 +17,7 @@ DESCRIBE(DragRace) { FIELDS(m_Finish, m_Mark, m_Rival, m_Won, m_Lost, m_OwnTime,
 void DragRace::OnStart() {
   auto& zone = *Get<Kelto::InteractiveActivitySystem::InteractiveActivityZoneRace>();
   zone.OnCount.Add(this, [](int seconds) {
-    if (auto* light = Props::DragController::Instance()) light->Show(seconds);
+    if (auto* light = Props::DragController::Instance()) light->Show(seconds);  // it may still be set up
   });
   // Others may start while he still drives.
   zone.OnReady.Add(this, [this, &zone] {

@@ -29,10 +29,9 @@ void RumpBaggyQuestTrigger::Init(int i, RumpBuggyQuest& quest, LevelManager& lev
   IsClaimed = false;
 }
 void RumpBaggyQuestTrigger::OnStart() {
-  if (auto* collider = Get<engine::Collider>())
-    collider->OnTriggerEnter.Add(this, [this](engine::Collider& other) {
-      if (!IsClaimed && m_LevelManager && m_LevelManager->IsPlayerVehicle(&other)) Claim();
-    });
+  engine::Ref(Get<engine::Collider>())->OnTriggerEnter.Add(this, [this](engine::Collider& other) {
+    if (!IsClaimed && m_LevelManager->IsPlayerVehicle(&other)) Claim();
+  });
 }
 void RumpBaggyQuestTrigger::OnUpdate() {
   m_Turn += m_TurnSpeed * engine::loop.Time.Delta;
@@ -40,7 +39,7 @@ void RumpBaggyQuestTrigger::OnUpdate() {
 }
 void RumpBaggyQuestTrigger::Claim() {
   IsClaimed = true;
-  if (m_Quest) m_Quest->TriggerEnter(*this);
+  m_Quest->TriggerEnter(*this);
 }
 void RumpBaggyQuestTrigger::Release() {
   m_Scaler = engine::Tween(this);
@@ -76,7 +75,7 @@ RumpBaggyQuestTrigger* RumpBuggyQuest::GetRandomDuplicates(const std::vector<Rum
 }
 
 engine::Task<void> RumpBuggyQuest::StartQuest() {
-  co_await engine::Until([this] { return m_LevelManager && m_LevelManager->SelectedVehicle; });
+  co_await engine::Until([this] { return bool(m_LevelManager->SelectedVehicle); });
   if (RumpBuggyQuestData::IsTargetReached()) {
     UnlockCar();  // nothing to do, unless the catalogue lacked the car when the last part was found
     co_return;
@@ -125,18 +124,17 @@ void RumpBuggyQuest::IncreaseProgress() {
 }
 
 void RumpBuggyQuest::UnlockCar() {
-  auto* catalogue = m_LevelManager ? m_LevelManager->VehicleContainer.get() : nullptr;
-  const auto* vehicle = catalogue ? catalogue->GetVehicleByType(RumpBuggyQuestData::Vehicle) : nullptr;
+  const auto& catalogue = m_LevelManager->VehicleContainer;
+  const auto* vehicle = catalogue->GetVehicleByType(RumpBuggyQuestData::Vehicle);
   if (!vehicle) return engine::LogError("Error Purchase Quest Vehicle!!! Vehicle is Null!!!");
   if (catalogue->IsPurchased(vehicle->id)) return;
   StatwellSender::SendEvent("col_ramp");
   PlayerData::PurchaseVehicle(vehicle->id);
-  if (vehicle->Cofiguraton) ShowUnlockedVehicle(*vehicle->Cofiguraton);
+  ShowUnlockedVehicle(*vehicle->Cofiguraton);
 }
 
 engine::Task<void> RumpBuggyQuest::EvaluateClaimedParts(engine::CancelToken token) {
-  if (!m_QuestController) co_return;
-  co_await engine::Until([this] { return m_QuestController && m_QuestController->IsInitialized(); }, token);
+  co_await engine::Until([this] { return m_QuestController->IsInitialized(); }, token);
   int claimed = 0;
   for (int i = 0; i < RumpBuggyQuestData::Target; ++i) claimed += IsClaimed(i);
   m_QuestController->SendMessage(QuestMessage(QuestMessageType::RampBuggyClaimedPartsCount, claimed));

@@ -26,10 +26,7 @@ void QuestMiniPanel::OpenWith(const std::string& title, const std::string& textP
   m_TextTitle->Show(title);
   m_TextProgress->Show(textProgress);
   Open();
-  auto* group = Get<engine::ui::CanvasGroup>();
-  auto fade = [group](float alpha) {
-    if (group) group->SetAlpha(alpha);
-  };
+  auto fade = [group = engine::Ref(Get<engine::ui::CanvasGroup>())](float alpha) { group->SetAlpha(alpha); };
   m_Run = engine::Tween(this);
   m_Run.Then(0.25f, engine::Ease::EaseOutQuad, 0.f, 1.f, fade)
       .Call([this, progress] { m_ProgressBar->Set(progress, 1); })

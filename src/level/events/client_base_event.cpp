@@ -4,7 +4,6 @@
 #include "foundation/ui/toast.h"
 #include "foundation/utility.h"
 #include "level/events/event_manager.h"
-#include "net/wire/network_logger.h"
 
 namespace Drav::Multiplayer::Client::GameEvents {
 
@@ -24,12 +23,12 @@ void ClientBaseEvent::Dispose() {
 }
 
 bool ClientBaseEvent::TrySendPayload(bool clearAfterSend) {
-  bool sent = Context && Context->TrySendEventData(*this, m_ClientEventPayload);
+  bool sent = Context->TrySendEventData(*this, m_ClientEventPayload);
   if (sent && clearAfterSend) ClearPayload();
   return sent;
 }
 bool ClientBaseEvent::TrySendCmd(EventClientCmdFlags flag, Value value) {
-  return Context && Context->TrySendEventCmd(*this, flag, std::move(value));
+  return Context->TrySendEventCmd(*this, flag, std::move(value));
 }
 
 bool ClientBaseEvent::IsPlayersCar(const engine::Collider& collider) const {
@@ -41,10 +40,6 @@ Drav::VehicleManagment::Vehicle* ClientBaseEvent::FindOtherCar(const engine::Col
   return level.SelectedVehicle && level.IsVehicleByCollider(collider, car, true) && !level.IsPlayerVehicle(*car)
              ? car
              : nullptr;
-}
-
-void ClientBaseEvent::LogMissingContent() {
-  Common::NetworkLogger::LogError("UpdateProps сan't update props, obstacles collection is null or empty");
 }
 
 std::string ClientBaseEvent::ToDebugString() const {

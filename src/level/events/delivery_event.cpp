@@ -65,7 +65,7 @@ bool DeliveryEvent::IsPlayerWithCargo(const std::string& userId) const {
 }
 // Whatever makes him passive, such as an advert or hops: the cargo is fought for.
 void DeliveryEvent::MakeSolid() { GameplayEvents::InvokeVehiclePassiveMode(Context->UserId(), false, false, false); }
-bool DeliveryEvent::IsDelivering() const { return Context && IsPlayerWithCargo(Context->UserId()); }
+bool DeliveryEvent::IsDelivering() const { return IsPlayerWithCargo(Context->UserId()); }
 
 void DeliveryEvent::OnSync(const std::string& unqueEventId) {
   if (unqueEventId != UniqueEventId() || m_SpawnPointIndex != Const::INVALID_VALUE) return;
@@ -101,7 +101,6 @@ Vec3 DeliveryEvent::CargoPosition() const {
 }
 
 void DeliveryEvent::ShowFreeCargo() {
-  if (!m_ProtoformTrigger || !m_PositionContainer) return LogMissingContent();
   const Vec3 position = CargoPosition();
   m_PropTrigger = EventTrigger::Take(*m_ProtoformTrigger, Context->Object(), position)
                       .Initialize([this](EventTrigger& trigger) { OnPropEnter(trigger); },
@@ -124,8 +123,7 @@ void DeliveryEvent::ShowCarrier() {
     Context->ClearNavigationDestination(UniqueEventId());
   }
   Vehicle* carrier = nullptr;
-  if (Context->LevelManager->TryGetVehicleByUserId(m_EventProp.OwnerUserId, carrier) && carrier)
-    CreateTargetPointer(*carrier);
+  if (Context->LevelManager->TryGetVehicleByUserId(m_EventProp.OwnerUserId, carrier)) CreateTargetPointer(*carrier);
 }
 
 void DeliveryEvent::HideCargo() {

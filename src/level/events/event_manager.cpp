@@ -87,8 +87,7 @@ void EventManager::PayRewards(Bootstrap::Networker& net, bool tell) {
 engine::Task<void> EventManager::RegisterAfterLoading() {
   co_await engine::Until([] { return !Loader::Instance().IsLoading(); });
   co_await engine::Delay(1, engine::Clock::Real);
-  if (LevelRoomManager && LevelRoomManager->IsPlayerStaying())
-    LevelRoomManager->Net().GameEventsRegisterPlayerAsMember();
+  if (LevelRoomManager->IsPlayerStaying()) LevelRoomManager->Net().GameEventsRegisterPlayerAsMember();
 }
 
 bool EventManager::TrySendEventData(const ClientBaseEvent& event, const ValueMap& payload) {
@@ -103,17 +102,16 @@ bool EventManager::TrySendEventCmd(const ClientBaseEvent& event, EventClientCmdF
 void EventManager::SetNavigationDestination(std::string_view uniqueID, const engine::Vec3& position,
                                             const engine::Color& color, int priority) {
   m_Destinations.insert_or_assign(std::string(uniqueID), Destination{position, color, priority});
-  auto* routes = EntryPoint::Get<MinimapNavigationControler>();
-  if (routes && m_IsShown) routes->SetDestination(std::string(uniqueID), position, priority, color);
+  const engine::Ref routes = EntryPoint::Get<MinimapNavigationControler>();
+  if (m_IsShown) routes->SetDestination(std::string(uniqueID), position, priority, color);
 }
-void EventManager::ClearNavigationDestination(std::string_view uniqueID) {
+void EventManager::ClearNavigationDestination(std::string_view uniqueID) {  // also when the level ends, map first
   if (auto known = m_Destinations.find(uniqueID); known != m_Destinations.end()) m_Destinations.erase(known);
   if (auto* routes = EntryPoint::Get<MinimapNavigationControler>()) routes->ClearDestination(std::string(uniqueID));
 }
 bool EventManager::ShowsWay() const {
-  auto* routes = EntryPoint::Get<MinimapNavigationControler>();
-  return routes &&
-         std::ranges::any_of(m_Destinations, [&](const auto& known) { return routes->HasDestination(known.first); });
+  const engine::Ref routes = EntryPoint::Get<MinimapNavigationControler>();
+  return std::ranges::any_of(m_Destinations, [&](const auto& known) { return routes->HasDestination(known.first); });
 }
 std::string EventManager::RoomAndEvent() const {
   const auto* room = LevelRoomManager->CurrentRoom();
@@ -131,7 +129,7 @@ void EventManager::TakePart(bool takesPart) {
 }
 void EventManager::ShowEvent(bool shown) {
   if (std::exchange(m_IsShown, shown) == shown) return;
-  if (m_CachedGameplayPanel) m_CachedGameplayPanel->UpdateVisble();
+  m_CachedGameplayPanel->UpdateVisble();
   const engine::Ref routes = EntryPoint::Get<MinimapNavigationControler>();
   for (const auto& [id, to] : m_Destinations)
     if (shown)
@@ -150,8 +148,10 @@ template <class T> static T& TakeFrom(std::deque<T>& pool) {
 EventMinimapAgent& EventManager::GetMinimapAgent(bool preSetup) {
   EventMinimapAgent& agent = TakeFrom(MinimapAgentPool);
   if (!preSetup) return agent;
-  if (auto* map = Drav::Gameplay::Minimap::MinimapControler::Instance()) agent.SetMapIcon(map->CirclePlayerIcon);
-  return agent.SetIconColor(Const::MINIMAP_ICON_COLOR_DEFAULT).SetName(Translate("key_target"));
+  const engine::Ref map = Drav::Gameplay::Minimap::MinimapControler::Instance();
+  return agent.SetMapIcon(map->CirclePlayerIcon)
+      .SetIconColor(Const::MINIMAP_ICON_COLOR_DEFAULT)
+      .SetName(Translate("key_target"));
 }
 void EventManager::ReleaseMinimapAgent(EventMinimapAgent*& agent) {
   if (agent) std::exchange(agent, nullptr)->Release();
@@ -163,8 +163,8 @@ void EventManager::ReleasePointer(EventPointer*& pointer) {
 
 void EventManager::CreatePanels() {
   auto create = [this]<class T>(engine::Ref<T>& panel, std::string_view address) {
-    panel = engine::content.New<T>(address, m_Panels.get());  // a broken one is logged; events go on without it
-    if (panel) panel->Object().SetActive(false);
+    panel = engine::content.New<T>(address, m_Panels.get());
+    panel->Object().SetActive(false);
   };
   const bool isMobile = Kiv::GameSettings::IsMobilePlatform();
   create(m_CachedStartPanel,
@@ -182,13 +182,9 @@ void EventManager::Release(BaseGameEventPanel* panel) {
   panel->Close();
 }
 
-bool EventManager::NeedCursor() const {
-  auto isOpen = [](const auto& panel) { return panel && panel->IsOpen(); };
-  return isOpen(m_CachedStartedInfoPanel) || isOpen(m_CachedEndedInfoPanel);
-}
+bool EventManager::NeedCursor() const { return m_CachedStartedInfoPanel->IsOpen() || m_CachedEndedInfoPanel->IsOpen(); }
 
 BaseGameEventsEventInfoPanel* EventManager::GetStartPanel() {
-  if (!m_CachedStartPanel) return nullptr;
   m_CachedStartPanel->SetFucnShouldBeOpened([this] { return !GameplayPanelUsed(); });  // which stands in the same place
   m_CachedStartPanel->Initiliaze(*this);
   return m_CachedStartPanel.get();
@@ -197,7 +193,6 @@ BaseGameEventsEventInfoPanel* EventManager::GetStartPanel() {
 GameEventsGameplayPanel* EventManager::GetGameplayPanel() {
   m_EndStateDisplay.Cancel();  // it would take the panel from this event
   ReleaseGameplayPanel();
-  if (!m_CachedGameplayPanel) return nullptr;
   m_CachedGameplayPanel->SetFucnShouldBeOpened([this] { return m_IsShown; });
   m_CachedGameplayPanel->Initiliaze(*this);
   return m_CachedGameplayPanel.get();
@@ -215,7 +210,6 @@ void EventManager::ReleaseLastScore() {
 }
 
 GameEventsStatusPanel* EventManager::GetStatusPanel() {
-  if (!m_CachedStatusPanel) return nullptr;
   if (StatusPanelUsed() && !m_CachedStatusPanel->IsBeingReleased()) {
     engine::LogWarning("GetStatusPanel: status panel already used");
     return nullptr;
@@ -256,10 +250,7 @@ void EventManager::Introduce(BaseCharacterEventPanel& panel, bool asked) {
 std::function<void()> EventManager::ReleaseAfterAd(BaseGameEventPanel& panel, std::string placement) {
   return [panel = engine::Ref(panel), placement = std::move(placement)] {
     auto release = [panel] { Release(panel.get()); };
-    if (auto* ads = AdsManager::Instance())
-      ads->Interstitial.Show(placement, release, release);
-    else
-      release();
+    engine::Ref(AdsManager::Instance())->Interstitial.Show(placement, release, release);
   };
 }
 
@@ -267,7 +258,6 @@ void EventManager::GetStartedInfoPanel(bool asked) {
   if (asked) UiManager->GamePhone->Close();
   if (StartedInfoPanelUsed() && asked) ReleaseStartedInfoPanel();  // it still waits for a stop
   if (StartedInfoPanelUsed()) return engine::LogWarning("GetStartedInfoPanel: started panel already used");
-  if (!m_CachedStartedInfoPanel) return;
   GameEventsStartedInfoPanel& panel = *m_CachedStartedInfoPanel;
   Introduce(panel, asked);
   panel.SetInfoEvent(
@@ -293,7 +283,6 @@ bool EventManager::HasScored() const {
 void EventManager::GetEndedInfoPanel() {
   if (EndedInfoPanelUsed()) return engine::LogError("GetEndedInfoPanel: ended panel already used");
   if (!HasScored()) return ReleaseLastScore();
-  if (!m_CachedEndedInfoPanel) return;
   GameEventsEndedInfoPanel& panel = *m_CachedEndedInfoPanel;
   Introduce(panel, false);
   panel.SetInfoEvent(

@@ -99,8 +99,9 @@ class EventManager : public engine::Component,
   engine::Task<void> RegisterAfterLoading();
   engine::Task<void> EndStateDisplay(engine::CancelToken token);
   void ReleaseLastScore();  // before its time is over
-  bool MaySend(const ClientBaseEvent& event) const { return LevelRoomManager && event.IsActive && !event.IsFinished; }
+  static bool MaySend(const ClientBaseEvent& event) { return event.IsActive && !event.IsFinished; }
 
+  // There are none before the room is set up.
   static bool IsUsed(const BaseGameEventPanel* panel) { return panel && panel->IsUsed; }
   static void Release(BaseGameEventPanel* panel);
   void Introduce(BaseCharacterEventPanel& panel, bool asked);

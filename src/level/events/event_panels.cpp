@@ -99,7 +99,7 @@ void GameEventsStatusPanel::ReleaseWithDelay(float delay, std::function<void()> 
 engine::Task<void> GameEventsStatusPanel::ReleaseAfter(float delay, std::function<void()> onEnd,
                                                        engine::CancelToken token) {
   co_await engine::Delay(delay, engine::Clock::Real, token);
-  if (Context) Context->ReleaseStatusPanel(this);
+  Context->ReleaseStatusPanel(this);
   if (onEnd) onEnd();
 }
 
@@ -168,8 +168,7 @@ void GameEventsEndedInfoPanel::ResetPanel() {
   BaseCharacterEventPanel::ResetPanel();
 }
 void GameEventsEndedInfoPanel::SetReward(int money) {
-  auto* counter = Context->UiManager->MainPanel->Object().GetInChildren<Drav::UI::MoneyPanel>();
-  if (counter) counter->HoldBack(money);
+  engine::Ref(Context->UiManager->MainPanel->Object().GetInChildren<Drav::UI::MoneyPanel>())->HoldBack(money);
 }
 void GameEventsEndedInfoPanel::SetEntries(const std::vector<EndedEntryData>& entries) {
   m_EntryInstances.Rebuild(entries, [](EndedPanelEntryItem& row, const EndedEntryData& entry) { row.SetInfo(entry); });

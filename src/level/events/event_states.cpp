@@ -8,7 +8,7 @@ namespace Drav::Multiplayer::Client::GameEvents {
 
 void CountdownState::CreateStartPanel(const ClientBaseEvent* event, int time, engine::Event<int>& onTimeChanged) {
   m_StartPanel = event ? Context->GetStartPanel() : nullptr;
-  if (!m_StartPanel) return;
+  if (!m_StartPanel) return;  // the server is newer, and runs one that isn't known here
   auto describe = [this, event] { m_StartPanel->SetInfoEvent(event->EventName(), event->EventDescription()); };
   describe();
   m_Listeners += engine::localization.OnLanguageChanged.Add(m_StartPanel.get(), describe);
@@ -49,7 +49,7 @@ void StateGameplay::Enter() {
   Context->ReleaseStartedInfoPanel();
   Context->ReleaseEndedInfoPanel();
   if (!answer) Context->GetStartedInfoPanel();
-  if (GameplayPanel) ShowResults();
+  ShowResults();
   Context->CurrentEvent->StartEvent();
   ClientGameEvents::OnEventStarted();
 }
@@ -85,8 +85,9 @@ void StateGameplay::ShowResults() {
 }
 
 void StateGameplay::UpdateState() {
-  if (Context->CurrentEvent) Context->CurrentEvent->UpdateEvent();
-  if (GameplayPanel) GameplayPanel->ShowWay(Context->ShowsWay());
+  if (!Context->CurrentEvent) return;
+  Context->CurrentEvent->UpdateEvent();
+  GameplayPanel->ShowWay(Context->ShowsWay());
 }
 
 void StateGameplay::Exit() {

@@ -79,11 +79,12 @@ EventTrigger& EventTrigger::SetPosition(const engine::Vec3& position) {
 EventMinimapAgent& EventMinimapAgent::Show() {
   if (std::exchange(m_IsVisible, true)) return *this;
   if (m_UniqueIdentifier.empty()) m_UniqueIdentifier = Utility::GenerateGUID();
-  if (auto* map = MinimapControler::Instance()) map->Register(*this, false);
+  engine::Ref(MinimapControler::Instance())->Register(*this, false);
   return *this;
 }
 void EventMinimapAgent::Hide() {
   if (!std::exchange(m_IsVisible, false)) return;
+  // When the level ends, the map may go first.
   if (auto* map = MinimapControler::Instance()) map->Unregister(*this, false);
 }
 void EventMinimapAgent::Release() {
@@ -92,9 +93,7 @@ void EventMinimapAgent::Release() {
   IsReleased = true;
 }
 
-void EventPointer::Show() {
-  if (auto* pointers = PointerManager::Instance()) pointers->AddToList(this);
-}
+void EventPointer::Show() { engine::Ref(PointerManager::Instance())->AddToList(this); }
 void EventPointer::Hide() {
   if (auto* pointers = PointerManager::Instance()) pointers->RemoveFromList(this);
 }

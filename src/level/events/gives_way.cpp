@@ -13,8 +13,7 @@ DESCRIBE(GivesWay) {
 bool GivesWay::IsRivalUp() const {
   if (m_Rival == Rival::Event)
     return engine::world.FindFirst<Drav::Multiplayer::Client::GameEvents::GameEventsGameplayPanel>(false);
-  auto* prompts = EntryPoint::Get<Kelto::InteractionSystem::InteractionController>();
-  return prompts && prompts->IsInteractionActive();
+  return engine::Ref(EntryPoint::Get<Kelto::InteractionSystem::InteractionController>())->IsInteractionActive();
 }
 
 void GivesWay::OnLateUpdate() {

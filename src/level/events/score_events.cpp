@@ -17,7 +17,7 @@ engine::Task<void> DriftEvent::InitializeAsync(EventManager& context) {
 }
 
 std::string DriftEvent::Introduction() const {
-  auto* car = Context && Context->LevelManager ? Context->LevelManager->GetSelectedCar() : nullptr;
+  const auto* car = Context->LevelManager->GetSelectedCar();
   return car && !car->CanUsePhysicsDrift() ? engine::Translate("key_drift_master_needs_mode") : EventDescription();
 }
 
@@ -60,18 +60,18 @@ void MegaCrashEvent::StartEvent() {
   ClientBaseEvent::StartEvent();
   m_WhileActive += Context->LevelManager->GetOrAddCollisionTracker().OnCollisionInitiated.Add(
       [this](engine::Collider* other) { OnCollisionInitiated(other); });
-  if (!Arena()) return;
+  if (!Arena()) return;  // not every level has one
   const engine::Vec3& middle = Arena()->Object().Position();
   Context->SetNavigationDestination(UniqueEventId(), {middle.x, 0, middle.z});
 }
 
 void MegaCrashEvent::Dispose() {
-  if (Context) Context->ClearNavigationDestination(UniqueEventId());
+  Context->ClearNavigationDestination(UniqueEventId());
   ClientBaseEvent::Dispose();
 }
 
 const Drav::Gameplay::Environment::DerbyArenaTrigger* MegaCrashEvent::Arena() const {
-  return m_Environment ? m_Environment->DerbyTrigger.get() : nullptr;
+  return m_Environment->DerbyTrigger.get();
 }
 
 void MegaCrashEvent::OnCollisionInitiated(const engine::Collider* other) {

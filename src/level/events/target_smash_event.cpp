@@ -34,7 +34,7 @@ void TargetSmashEvent::EndEvent() {
   ClientBaseEvent::EndEvent();
   for (auto& [id, target] : std::exchange(m_Targets, {})) {
     ReleaseMarks(target);
-    if (target.Obstacle) target.Obstacle->Release();
+    target.Obstacle->Release();
     ObjectPoolSystem::Disable(target.Obstacle.get());
   }
 }
@@ -46,7 +46,6 @@ int TargetSmashEvent::GetScoreByLevel(int index, int defaultScore) const {
 
 void TargetSmashEvent::UpdateProps(const std::vector<EventProp>& propData) {
   if (propData.empty()) return;
-  if (!m_ProtoformObstacle || !m_ProtoformEventTrigger || !m_Poses) return LogMissingContent();
   for (const EventProp& prop : propData) {
     const int id = prop.UniquePropId;
     if (!m_Targets.contains(id)) {

@@ -61,8 +61,8 @@ void TargetSmashEventObstacle::TriggerEnter(engine::Collider& other) {
   ToDynamicView([this] {
     if (m_OnRelease) m_OnRelease(*this);
   });
-  if (auto* car = other.Object().GetInParents<engine::RigidBody>()) Scatter(car->Velocity());
-  if (m_OnCollect) m_OnCollect(*this, true);
+  Scatter(other.Object().GetInParents<engine::RigidBody>()->Velocity());
+  m_OnCollect(*this, true);
 }
 
 void TargetSmashEventObstacle::UpdateState(const Common::GameEvents::EventProp& data) {
@@ -70,15 +70,15 @@ void TargetSmashEventObstacle::UpdateState(const Common::GameEvents::EventProp& 
     return;
   ToDynamicView();
   Scatter({});  // the other car is past it by now
-  if (m_OnCollect) m_OnCollect(*this, false);
+  m_OnCollect(*this, false);
 }
 
 // A little faster than the car, so that they fly ahead of it instead of stopping it.
 void TargetSmashEventObstacle::Scatter(const Vec3& velocity) {
   auto any = [](float most) { return engine::random.Range(-most, most); };
   for (const auto& piece : m_DynamicObjects) {
-    auto* body = piece->Get<engine::RigidBody>();
-    if (!body || !piece->Active()) continue;
+    if (!piece->Active()) continue;
+    const engine::Ref body = piece->Get<engine::RigidBody>();
     body->SetVelocity(velocity * 1.15f + Vec3{any(3), engine::random.Range(3.f, 6.f), any(3)});
     body->SetAngularVelocity({any(6), any(3), any(6)});
   }

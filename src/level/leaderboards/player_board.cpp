@@ -24,8 +24,7 @@ DESCRIBE(PlayerBoardPopupUI) { FIELD(m_Report); }
 DESCRIBE(PlayerRoomBoardUI) { FIELDS(m_Config, m_ImageTitle, m_TextTitle, m_Entries, m_Popup); }
 
 static LevelRoomManager* Room() {  // none in a level that is played alone
-  auto* level = Drav::EntryPoint::Get<Drav::LevelManager>();
-  LevelRoomManager* room = level ? level->LevelRoomManager.get() : nullptr;
+  LevelRoomManager* room = engine::Ref(Drav::EntryPoint::Get<Drav::LevelManager>())->LevelRoomManager.get();
   return room && room->CurrentRoom() ? room : nullptr;
 }
 
@@ -76,7 +75,7 @@ bool PlayerBoardPopupUI::TryShow(const PlayerRoomBoardEntryUI& entryUI) {
   auto ignore = [id] { return ChatClient::GetModule<BlacklistModule>().AddBlacklist(id); };
   auto listen = [id] { return ChatClient::GetModule<BlacklistModule>().RemoveBlacklist(id); };
   auto kick = [user] {
-    if (auto* kicker = Room() ? Room()->TryGetModule<LocalRoomPlayerKickModule>() : nullptr) kicker->Kick(user);
+    if (auto* room = Room()) room->TryGetModule<LocalRoomPlayerKickModule>()->Kick(user);
   };
 
   UI::PlayerMenu menu(*this);
@@ -112,10 +111,10 @@ Drav::UI::BasePanel& PlayerRoomBoardUI::Open() {
   LevelRoomManager* room = Room();
   if (!room || IsOpen()) return *this;
   BasePanel::Open();
-  if (auto* scores = room->TryGetModule<RoomLeaderboardModule>())
-    m_WhileOpen += scores->OnLeaderboardUpdated.Add(this, [this](const std::string& id) {
-      if (id == m_Config->LeaderboardID && !m_Popup->IsShowed()) UpdateBoard();  // no row moves under its menu
-    });
+  const engine::Ref scores = room->TryGetModule<RoomLeaderboardModule>();
+  m_WhileOpen += scores->OnLeaderboardUpdated.Add(this, [this](const std::string& id) {
+    if (id == m_Config->LeaderboardID && !m_Popup->IsShowed()) UpdateBoard();  // no row moves under its menu
+  });
   auto playersChanged = [this](auto&&...) {
     if (m_Popup->IsShowed()) m_Popup->Hide();
     UpdateBoard();
@@ -150,8 +149,8 @@ std::vector<PlayerRoomBoardEntry> PlayerRoomBoardUI::GetEntries() const {
   std::vector<PlayerRoomBoardEntry> entries;
   LevelRoomManager* room = Room();
   if (!room) return entries;
-  auto* scores = room->TryGetModule<RoomLeaderboardModule>();
-  auto table = scores ? scores->TryGetLeaderboard(m_Config->LeaderboardID) : std::nullopt;
+  const engine::Ref scores = room->TryGetModule<RoomLeaderboardModule>();
+  auto table = scores->TryGetLeaderboard(m_Config->LeaderboardID);
   for (auto& player : room->CurrentRoom()->Players) {
     PlayerRoomBoardEntry entry{.userID = player->UserId, .extID = player->ExtId, .name = player->Name};
     entry.isMine = player->EqualsByUserId(room->LocalPlayer());

@@ -35,8 +35,8 @@ engine::Task<void> BaseLeaderboardHandler::Write(RoomLeaderboardModule& module) 
   if (pause > 0) co_await engine::Delay(pause, engine::Clock::Real, module.LifeToken());
   m_WrittenAt = engine::loop.Time.Real;
   const int score = std::exchange(m_Best, 0);
-  auto* player = module.LevelRoomManager ? module.LevelRoomManager->LocalPlayer() : nullptr;
-  if (player) module.WriteEntry(m_LeaderboardId, player->UserId, player->Name, score);
+  if (auto* player = module.LevelRoomManager->LocalPlayer())
+    module.WriteEntry(m_LeaderboardId, player->UserId, player->Name, score);
 }
 
 engine::Task<void> RoomLeaderboardModule::InitializeAsync(Leaderboard::LevelRoomManager& manager) {
@@ -88,8 +88,8 @@ DESCRIBE(RoomLeaderboardObject) { FIELDS(m_LeaderboardId, m_ViewPanel); }
 
 engine::Task<void> RoomLeaderboardObject::Show() {
   m_ViewPanel->EntryTemplate->Object().SetActive(false);
-  auto* level = EntryPoint::Get<LevelManager>();
-  if (level && DataTransfer::CurrentMode() == SceneMode::Multiplayer)
+  const engine::Ref level = EntryPoint::Get<LevelManager>();
+  if (DataTransfer::CurrentMode() == SceneMode::Multiplayer)
     m_RoomLeaderboardModule = co_await level->GetMultiplayerModuleAsync<RoomLeaderboardModule>();
   if (!m_RoomLeaderboardModule) co_return Object().SetActive(false);  // nobody to compete with
   UpdateTableHandler(m_LeaderboardId);

@@ -46,7 +46,7 @@ struct DriftLeaderboardHandler : BaseLeaderboardHandler {
 class RoomLeaderboardModule : public engine::Component, public ILevelRoomModule {
   CLASS(RoomLeaderboardModule, engine::Component)
  public:
-  engine::Ref<Leaderboard::LevelRoomManager> LevelRoomManager;
+  engine::Ref<Leaderboard::LevelRoomManager> LevelRoomManager;  // none before it is set up
   engine::Task<void> InitializeAsync(Leaderboard::LevelRoomManager& manager) override;
   engine::Event<const std::string&> OnLeaderboardUpdated;  // its id
 

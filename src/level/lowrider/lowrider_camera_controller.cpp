@@ -16,15 +16,14 @@ using engine::Vec3;
 void LowriderCameraController::Initialize(Vehicle& vehicle, LevelManager& levelManager,
                                           LowriderControler& lowriderControler, engine::CancelToken token,
                                           std::function<bool()> funcPaused) {
-  m_CameraController = levelManager.PlayerController ? levelManager.PlayerController->Camera.get() : nullptr;
-  if (m_CameraController)
-    Show(vehicle, lowriderControler, std::move(funcPaused), m_CancellationTokenSource.Restart(token)).Detach();
+  m_CameraController = levelManager.PlayerController->Camera;
+  Show(vehicle, lowriderControler, std::move(funcPaused), m_CancellationTokenSource.Restart(token)).Detach();
 }
 void LowriderCameraController::Dispose() { m_CancellationTokenSource.Cancel(); }
 engine::Task<void> LowriderCameraController::Show(engine::Ref<Vehicle> vehicle, engine::Ref<LowriderControler> settings,
                                                   std::function<bool()> paused, engine::CancelToken token) {
   const Kiv::CarController& car = *vehicle->CarController;
-  while (!token.Cancelled() && vehicle && m_CameraController) {
+  while (!token.Cancelled() && vehicle) {  // which goes with a room
     auto between = [](float a, float b) { return a + (b - a) * engine::random.Value(); };
     Vec3 aim = vehicle->Object().Position() + Vec3::Up * settings->CameraOffsetY;
     const Vec3 middle = aim + Vec3::Up * (car.Height / 2);
@@ -43,7 +42,7 @@ engine::Task<void> LowriderCameraController::Show(engine::Ref<Vehicle> vehicle, 
     m_CameraController->SetCameraPositionAndRotation(place, engine::Quat::Look(aim - place) * roll);
     co_await engine::Delay(between(settings->CameraMinDelayToSwitch, settings->CameraMaxDelayToSwitch),
                            engine::Clock::Game, token);
-    co_await engine::Until([paused] { return !paused || !paused(); }, token);
+    co_await engine::Until([paused] { return !paused(); }, token);
   }
 }
 

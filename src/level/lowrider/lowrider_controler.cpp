@@ -71,12 +71,10 @@ void LowriderControler::Initialize() {
   m_UiManager = EntryPoint::Get<UiManager>();
 }
 
-bool LowriderControler::CreateScreens() {
-  engine::SceneObject* arrow = engine::content.FindTemplate(GameConstants::RESOURCE_NAME_LOWRIDER_GAME_ITEM);
-  m_ItemProtoform = arrow ? arrow->Get<UI::LowriderUIItem>() : nullptr;
-  if (!m_ItemProtoform) return false;
+void LowriderControler::CreateScreens() {
+  const engine::Ref arrow = engine::content.FindTemplate(GameConstants::RESOURCE_NAME_LOWRIDER_GAME_ITEM);
+  m_ItemProtoform = arrow->Get<UI::LowriderUIItem>();
   m_Screen = engine::content.New<UI::LowriderUiManager>(GameConstants::RESOURCE_NAME_LOWRIDER_GAME_CANVAS, &Object());
-  if (!m_Screen) return false;
   m_Buttons = m_Screen->Object().GetInChildren<UI::MobileInputPanel>();
   if (!m_Buttons && m_IsMobile)
     m_Buttons = engine::content.New<UI::MobileInputPanel>(
@@ -88,7 +86,6 @@ bool LowriderControler::CreateScreens() {
   view.AddListenerButtonExit([this] { EndGame(); });
   view.OnOpenTutorial.Add(this, [this] { FollowPause(); });
   view.OnCloseTutorial.Add(this, [this] { FollowPause(); });
-  return true;
 }
 
 void LowriderControler::StartGame() {
@@ -96,7 +93,7 @@ void LowriderControler::StartGame() {
   Vehicle& vehicle = *m_LevelManager->SelectedVehicle;
   if (vehicle.CarController->SpeedInHour() >= m_MaxSpeedVehicleToPlay)
     return Toast::Show(engine::FormatText(engine::Translate("key_speed_limit_warning_{0}"), m_MaxSpeedVehicleToPlay));
-  if (!CreateScreens()) return;  // before anything is taken from the player
+  CreateScreens();
   m_IsPlaying = true;
   IsPaused = false;
   m_Score = 0;
@@ -129,10 +126,10 @@ void LowriderControler::EndGame() {
   m_Hold = {};
   m_Game.Cancel();
   m_WhilePlaying.Clear();
-  if (m_VehicleLowrider) engine::world.Destroy(m_VehicleLowrider.get());
+  engine::world.Destroy(m_VehicleLowrider.get());
   m_Items.clear();
   if (m_Buttons) engine::world.Destroy(&m_Buttons->Object());
-  if (m_Screen) engine::world.Destroy(&m_Screen->Object());
+  engine::world.Destroy(&m_Screen->Object());
   KeepBest();
   m_IsPlaying = false;
   m_UiManager->OpenInputUi();
@@ -160,7 +157,7 @@ void LowriderControler::UnpauseGame(bool ShowUI) {
 }
 
 engine::Task<void> LowriderControler::SpawnItems(engine::CancelToken token) {
-  while (!token.Cancelled() && m_Screen) {
+  while (!token.Cancelled()) {
     ItemData* item = nullptr;
     for (auto& known : m_Items)
       if (known->Released) item = known.get();
@@ -184,7 +181,7 @@ void LowriderControler::Return(ItemData& item) {
 }
 
 void LowriderControler::OnUpdate() {
-  if (!m_IsPlaying || !m_Screen) return;
+  if (!m_IsPlaying) return;
   const engine::ui::KeyArea* owner = engine::ui::events.Owner();
   const bool rests = IsPaused || (owner && !owner->Shared);         // he writes, or answers something
   MoveItems(rests ? 0 : m_CurrentSpeed * engine::loop.Time.Delta);  // the first help already shows the track
@@ -278,7 +275,7 @@ void LowriderControler::Miss(ItemData& item, bool jump) {
   if (jump) Jump(RandomType());
 }
 void LowriderControler::Jump(TypeItem type) {
-  if (!m_VehicleLowrider) return;
+  if (!m_VehicleLowrider) return;  // the car went with its room
   m_VehicleLowrider->Jump(type, m_SpeedVehicleSuspension);
   LowriderEvents::InvokeVehicleJump(type, m_SpeedVehicleSuspension);
 }

@@ -62,7 +62,7 @@ class LowriderControler : public engine::Component, public IInitializable, publi
  private:
   engine::Task<void> SpawnItems(engine::CancelToken token);
   engine::Task<void> ShowDefaultTargetLater(engine::CancelToken token);
-  bool CreateScreens();
+  void CreateScreens();
   void ReadInput();
   void MoveItems(float way);
   void Return(ItemData& item);

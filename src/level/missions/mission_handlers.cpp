@@ -44,10 +44,8 @@ void BaseHandler::Initialize() {
 }
 void BaseHandler::Dispose() {
   m_Subscriptions.Clear();
-  if (!m_Target) return;
   m_Target->OnTargetReached = nullptr;
   m_Target->Reset();
-  m_Target = nullptr;
 }
 
 void BaseHandler::ChangeState(Missions::State newState) {
@@ -71,7 +69,7 @@ void BaseHandler::InCompleted() {
   m_Target->OnTargetReached = nullptr;
 }
 float BaseHandler::Progress() const {
-  return m_Target && m_Target->TargetValue > 0 ? engine::Clamp01(m_Target->CurrentValue / m_Target->TargetValue) : 0;
+  return m_Target->TargetValue > 0 ? engine::Clamp01(m_Target->CurrentValue / m_Target->TargetValue) : 0;
 }
 
 const char* DistanceHandler::GetKey() const { return GameConstants::MISSION_KEY_DISTANCE; }
@@ -97,8 +95,7 @@ const char* DamageHandler::GetKey() const { return GameConstants::MISSION_KEY_DA
 void DamageHandler::Subscribe() {
   m_Subscriptions +=
       GameplayEvents::OnVehicleDamage.Add([this](Vehicle& vehicle, int damage, engine::Collider* obstacle) {
-        if (!m_LevelManager || !(m_LevelManager->IsPlayerVehicle(vehicle) || m_LevelManager->IsPlayerVehicle(obstacle)))
-          return;
+        if (!m_LevelManager->IsPlayerVehicle(vehicle) && !m_LevelManager->IsPlayerVehicle(obstacle)) return;
         TotalDamage += float(damage);
         m_Target->SetValue(TotalDamage);
       });
@@ -112,16 +109,10 @@ std::string DamageHandler::ProgressText() const {
 }
 
 const char* TimeSpeedHandler::GetKey() const { return GameConstants::MISSION_KEY_TIME_SPEED; }
-void TimeSpeedHandler::Subscribe() {
-  m_Vehicle = m_LevelManager->SelectedVehicle;
-  m_Subscriptions += GameplayEvents::OnSetNewVehicle.Add([this](Vehicle&) {
-    if (m_LevelManager) m_Vehicle = m_LevelManager->SelectedVehicle;
-  });
-}
 void TimeSpeedHandler::Tick() {
-  if (!m_Vehicle && m_LevelManager) m_Vehicle = m_LevelManager->SelectedVehicle;
-  if (!m_Vehicle || !m_Vehicle->CarController) return;
-  float speed = m_Vehicle->CarController->SpeedInHour();
+  const Kiv::CarController* car = m_LevelManager->GetSelectedCar();
+  if (!car) return;  // it went with the room
+  float speed = car->SpeedInHour();
   if (speed < m_TimeTarget.TargetValue) return;
   TotalDuration += engine::loop.Time.Delta;
   m_TimeTarget.SetValue(speed);
@@ -157,9 +148,9 @@ std::string KnockDownPropsHandler::ProgressText() const {
 const char* SurviveOnDerbyHandler::GetKey() const { return GameConstants::MISSION_KEY_SURVIVE_ON_DERBY_ARENA; }
 void SurviveOnDerbyHandler::Subscribe() {
   // He may be there when he gets the mission.
-  auto* environment = EntryPoint::Get<Environment::Environment>();
-  m_IsInDerbyArena = environment && environment->DerbyTrigger && m_LevelManager->SelectedVehicle &&
-                     environment->DerbyTrigger->InDerby(&m_LevelManager->SelectedVehicle->Object());
+  const auto& arena = engine::Ref(EntryPoint::Get<Environment::Environment>())->DerbyTrigger;  // where there is one
+  m_IsInDerbyArena =
+      arena && m_LevelManager->SelectedVehicle && arena->InDerby(&m_LevelManager->SelectedVehicle->Object());
   m_Subscriptions += EnvironmentEvents::OnDerbyArenaEntered.Add([this] { m_IsInDerbyArena = true; });
   m_Subscriptions += EnvironmentEvents::OnDerbyArenaLeft.Add([this] { m_IsInDerbyArena = false; });
 }

@@ -82,10 +82,8 @@ class TimeSpeedHandler final : public BaseHandler {  // seconds at or above a sp
   float Progress() const override;
 
  private:
-  void Subscribe() override;
   TimeTarget& m_TimeTarget;
   float TotalDuration = 0;
-  engine::Ref<Drav::VehicleManagment::Vehicle> m_Vehicle;
 };
 
 class KnockDownPropsHandler final : public BaseHandler {

@@ -46,7 +46,6 @@ void MissionPanel::OnStart() {
     hidden->Add(this, &MissionPanel::Hide);
   for (auto* shown : {&GameplayUiEvents::OnUnpauseEvent, &GameplayUiEvents::OnMainPanelOpen})
     shown->Add(this, &MissionPanel::Restore);
-  if (!m_Missions) return MiniPanel->Close();
   m_Missions->OnMissionChanged.Add(this, &MissionPanel::Refresh);
   engine::localization.OnLanguageChanged.Add(this, &MissionPanel::Refresh);
   PrivilegeManager::OnPrivilegesChanged.Add(this, &MissionPanel::Refresh);
@@ -85,13 +84,12 @@ void MissionPanel::Refresh() {
   MiniPanel->SetTextDescription(mission->Description());
   MiniPanel->SetTextReward(mission->Target()->GetFinalReward());
   if (mission->State != State::Completed) return MiniPanel->SetSimpleView();
-  MiniPanel->SetCompletedViewWithButton(engine::Translate("key_tap_to_collect"), [missions = m_Missions] {
-    if (missions) missions->HandelerTargetReached();
-  });
+  MiniPanel->SetCompletedViewWithButton(engine::Translate("key_tap_to_collect"),
+                                        [this] { m_Missions->HandelerTargetReached(); });
 }
 
 void MissionPanel::OnUpdate() {
-  BaseHandler* mission = m_Missions ? m_Missions->CurrentHandler() : nullptr;
+  BaseHandler* mission = m_Missions->CurrentHandler();
   if (!mission || mission->State != State::InProgress || !MiniPanel->IsOpen()) return;
   MiniPanel->SetTextProgress(mission->ProgressText());
   MiniPanel->SetProgressBarValue01(mission->Progress());

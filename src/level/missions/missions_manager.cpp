@@ -57,10 +57,8 @@ void MissionsManager::Initialize() {
 
 // Content may keep the missions switched off for a while.
 engine::Task<void> MissionsManager::StartOnceDriving() {
-  co_await engine::Until([this] {
-    auto* level = EntryPoint::Get<LevelManager>();
-    return Object().Active() && level && level->SelectedVehicle;
-  });
+  co_await engine::Until(
+      [this] { return Object().Active() && engine::Ref(EntryPoint::Get<LevelManager>())->SelectedVehicle; });
   StartMissions();
 }
 
@@ -187,8 +185,7 @@ void MissionsManager::TestComplete() {
 }
 
 void MissionDebugWindow::DrawDebug(engine::DebugGui& gui) {
-  auto* missions = EntryPoint::Get<MissionsManager>();
-  if (!missions) return;
+  const engine::Ref missions = EntryPoint::Get<MissionsManager>();
   auto word = [](bool value) { return value ? "True" : "False"; };
   gui.Label("IsInitialized: {}", word(missions->IsInitialized()));
   gui.Label("IsDailyTargetsReached: {}", word(missions->IsDailyTargetsReached));

@@ -168,7 +168,7 @@ TEST_CASE("a mission that is done and not claimed is paid when the level ends, o
   missions.TestComplete();
   CHECK(PlayerData::Money().Get() == money);
   SUBCASE("the level ends") {
-    world.Destroy(missions.Get<MissionsManager>());
+    world.Destroy(&town.Level->Object().Root());
     Play(0.1f);
   }
   SUBCASE("the game was killed") { missions.Initialize(); }

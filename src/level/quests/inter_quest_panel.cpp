@@ -17,14 +17,13 @@ void InterQuestPanel::OnCreate() {
 }
 
 void InterQuestPanel::Open(QuestInstance& questInstance) {
-  QuestConfig* config = questInstance.Config();
-  if (!config) return;
+  const engine::Ref config = questInstance.Config();
   m_TextReward->Show(engine::ui::Amount(config->ValueReward()));
   m_TextName->Show(config->Name());
   m_Currency->Show(engine::EnumText(config->RewardType()));
   WindowRoot->SetActive(true);
   engine::ui::events.OnSound("reward");
-  if (m_LevelManager) m_Hold = m_LevelManager->Take(DriverHold::Looking);
+  m_Hold = m_LevelManager->Take(DriverHold::Looking);
   m_Closing = StartRoutine(CloseByItself());
 }
 
@@ -44,10 +43,7 @@ void InterQuestPanel::OnClaimRewardButtonPressed() {
   auto close = [panel = engine::Ref<InterQuestPanel>(this)] {
     if (panel) panel->Close();
   };
-  if (auto* ads = Drav::AdsManager::Instance())
-    ads->Interstitial.Show("map_quest_panel", close, close);
-  else
-    close();
+  engine::Ref(Drav::AdsManager::Instance())->Interstitial.Show("map_quest_panel", close, close);
 }
 
 }  // namespace Kelto::QuestSystem

@@ -15,7 +15,6 @@ namespace Kelto::QuestSystem {
 
 using Drav::Gameplay::Minimap::DynamicMinimapObject;
 using Drav::Gameplay::Minimap::Navigation::MinimapNavigationControler;
-using engine::LogError;
 
 DESCRIBE(MapQuestWorldBase) { FIELDS(_objectsToActivate, _objectsToDeactivate, _onActivate, _onDeactivate); }
 DESCRIBE(MapQuestEntryPoint) {
@@ -33,14 +32,9 @@ DESCRIBE(MapQuestTriggerPoint) {
 }
 DESCRIBE(QuestWorldSign) { FIELDS(m_NearDistance, m_MostScale); }
 
-static std::string NameAndPosition(const engine::SceneObject& place) {
-  engine::Vec3 at = place.Position();
-  return fmt::format("Name: {}; Position: ({}, {}, {})", place.Name, at.x, at.y, at.z);
-}
-
 void PutOnGround(engine::SceneObject& place) {
   engine::Vec3 at = place.Position();
-  if (auto* town = engine::world.FindFirst<engine::Town>()) at.y += town->Height(at);
+  at.y += engine::Ref(engine::world.FindFirst<engine::Town>())->Height(at);
   place.SetPosition(at);
 }
 void MapQuestWorldBase::OnCreate() {
@@ -63,27 +57,17 @@ void MapQuestWorldBase::TrySubscribeEvents() {
 }
 void MapQuestWorldBase::TryUnsubscribeEvents() {
   if (!std::exchange(_eventsSubscribed, false)) return;
-  if (_mapQuestController && _questController) UnsubscribeEvents();
-}
-
-void MapQuestWorldBase::ObjectsSetActive(const std::vector<engine::Ref<engine::SceneObject>>& objects,
-                                         bool active) const {
-  for (size_t i = 0; i < objects.size(); ++i) {
-    if (objects[i])
-      objects[i]->SetActive(active);
-    else
-      LogError("Error Objects Set Active!!! Object ({}) is Null!!! {}", i, NameAndPosition(Object()));
-  }
+  if (_mapQuestController && _questController) UnsubscribeEvents();  // they may go first when the level ends
 }
 
 bool MapQuestWorldBase::Activate(bool activate) {
   if (!_inited || (activate == _activated && !_firstActivate)) return false;
   if (activate) {
-    ObjectsSetActive(_objectsToActivate, true);
+    for (const auto& object : _objectsToActivate) object->SetActive(true);
     _onActivate();
     if (_minimapObject) _minimapObject->TryRegister();
   } else {
-    ObjectsSetActive(_objectsToDeactivate, false);
+    for (const auto& object : _objectsToDeactivate) object->SetActive(false);
     _onDeactivate();
     if (_minimapObject) _minimapObject->TryUnregister();
   }
@@ -92,10 +76,10 @@ bool MapQuestWorldBase::Activate(bool activate) {
   return true;
 }
 
-void MapQuestWorldBase::UpdateMinimapObject(const QuestConfig* quest, const std::string& name) {
-  if (!_minimapObject || !quest) return;
-  _minimapObject->ChangeIcon(quest->IconMinimap(), false);
-  _minimapObject->ChangeColor(quest->ColorMinimap(), false);
+void MapQuestWorldBase::UpdateMinimapObject(const QuestConfig& quest, const std::string& name) {
+  if (!_minimapObject) return;
+  _minimapObject->ChangeIcon(quest.IconMinimap(), false);
+  _minimapObject->ChangeColor(quest.ColorMinimap(), false);
   _minimapObject->ChangeName(name, false);
   _minimapObject->TryAutoUpdate();
   if (_activated) _minimapObject->TryRegister();
@@ -136,11 +120,11 @@ void MapQuestEntryPoint::UpdateEntryPoint() {
   if (!_inited) return;
   const bool isOffered = _mapQuestController->CanStartQuest(m_MapQuestConfig.get());
   Activate(isOffered);
-  if (auto* ring = Get<engine::Collider>()) ring->SetEnabled(isOffered);  // whoever stands in it already is asked, too
+  engine::Ref(Get<engine::Collider>())->SetEnabled(isOffered);  // whoever stands in it already is asked, too
 }
 void MapQuestEntryPoint::UpdateVisual() {
   const QuestConfig* quest = Quest();
-  UpdateMinimapObject(quest, quest->Name());
+  UpdateMinimapObject(*quest, quest->Name());
   if (m_TextQuestName) m_TextQuestName->Show(quest->Name());
   if (m_TextReward)
     m_TextReward->Show(m_MapQuestConfig->StartsHere() ? quest->GetRewardText(true) : engine::Translate("garage_alone"));
@@ -185,7 +169,7 @@ void MapQuestTriggerPoint::OnEnable() {
 }
 void MapQuestTriggerPoint::EndInit() {
   if (!m_AutoNavigation) m_AutoNavigation = Get<QuestMinimapAutoNavigation>();
-  if (auto* collider = Get<engine::Collider>()) collider->OnTriggerEnter.Add(this, &MapQuestTriggerPoint::TriggerEnter);
+  engine::Ref(Get<engine::Collider>())->OnTriggerEnter.Add(this, &MapQuestTriggerPoint::TriggerEnter);
   if (!m_Quest->IsMessageValid(m_Quest->GetMessageForComplete()))
     engine::LogWarning("{}: driving here can't complete the quest {}", Object().Name, m_Quest->UniqueID());
   MapQuestWorldBase::EndInit();
@@ -196,7 +180,7 @@ void MapQuestTriggerPoint::EndInit() {
 void MapQuestTriggerPoint::UpdateVisual() {
   if (m_TextTarget) m_TextTarget->Show(m_Quest->Target());
   if (m_Icon) m_Icon->Show(m_Quest->IconWorld());
-  UpdateMinimapObject(m_Quest.get(), m_Quest->Target());
+  UpdateMinimapObject(*m_Quest, m_Quest->Target());
 }
 void MapQuestTriggerPoint::SubscribeEvents() {
   for (const QuestConfig* quest :
@@ -213,7 +197,7 @@ void MapQuestTriggerPoint::UnsubscribeEvents() {
   }
 }
 void MapQuestTriggerPoint::UpdateTriggerPoint() {
-  if (!_questController) return;
+  if (!_inited) return;
   MultiQuestInstance* job = nullptr;
   QuestInstance* instance = _questController->FindAnyQuestInstance(m_Quest.get(), &job);
   bool active = instance && instance->Status() == QuestStatus::Active;
@@ -224,8 +208,8 @@ void MapQuestTriggerPoint::UpdateTriggerPoint() {
   m_Leads = leads;
 }
 void MapQuestTriggerPoint::TriggerEnter(engine::Collider& other) {
-  if (!_inited || !_questController || !_levelManager || !_levelManager->IsPlayerVehicle(&other)) return;
-  if (IsActivated() && _mapQuestController) _mapQuestController->RememberRing();
+  if (!_levelManager->IsPlayerVehicle(&other)) return;
+  if (IsActivated()) _mapQuestController->RememberRing();
   _questController->SendMessage(m_Quest->GetMessageForComplete());
 }
 

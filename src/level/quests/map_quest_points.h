@@ -29,7 +29,7 @@ class MapQuestWorldBase : public engine::Component {
   virtual void SubscribeEvents() = 0;
   virtual void UnsubscribeEvents() = 0;
   virtual bool Activate(bool activate);  // false: it was so before
-  void UpdateMinimapObject(const QuestConfig* quest, const std::string& name);
+  void UpdateMinimapObject(const QuestConfig& quest, const std::string& name);
   void TrySubscribeEvents();
   void TryUnsubscribeEvents();
 
@@ -40,7 +40,6 @@ class MapQuestWorldBase : public engine::Component {
 
  private:
   engine::Task<void> WaitForQuests();
-  void ObjectsSetActive(const std::vector<engine::Ref<engine::SceneObject>>& objects, bool active) const;
   std::vector<engine::Ref<engine::SceneObject>> _objectsToActivate, _objectsToDeactivate;
   engine::Wiring _onActivate, _onDeactivate;
   engine::Ref<Drav::Gameplay::Minimap::DynamicMinimapObject> _minimapObject;  // its mark on the map, if any

@@ -80,7 +80,7 @@ void MapQuestController::SaveData() {
 }
 
 MapQuestConfig* MapQuestController::FindConfig(const std::string& uniqueID) const {
-  return uniqueID.empty() || !m_AllMapQuestConfigs ? nullptr : m_AllMapQuestConfigs->Find(uniqueID);
+  return uniqueID.empty() ? nullptr : m_AllMapQuestConfigs->Find(uniqueID);
 }
 
 bool MapQuestController::IsQuestAvailableForList(const MapQuestConfig& config) const {
@@ -99,7 +99,7 @@ void MapQuestController::UpdateAvailableQuests(bool clearCurrentAvailableQuests)
   });
   Kelto::Utils::CollectionHelper::Shuffle(candidates);
   if (clearCurrentAvailableQuests) m_AvailableQuests.clear();
-  std::erase_if(m_AvailableQuests, [this](const auto& config) { return !config || !IsQuestAvailableForList(*config); });
+  std::erase_if(m_AvailableQuests, [this](const auto& config) { return !IsQuestAvailableForList(*config); });
   for (const auto& config : candidates) {
     if (m_MaxAvailableQuests != -1 && int(m_AvailableQuests.size()) >= m_MaxAvailableQuests) break;
     if (!CheckAvailableQuest(config.get())) m_AvailableQuests.push_back(config);
@@ -159,9 +159,8 @@ void MapQuestController::OnUpdate() {
 }
 
 bool MapQuestController::CanStartQuest(const MapQuestConfig* config) const {
-  return m_Controller && config && config->MultiQuest() && CheckAvailableQuest(config) &&
-         !m_CurrentStartedQuestConfig && !m_Controller->FindAnyQuestInstance(config->MultiQuest()) &&
-         !HasQuestCooldown(config);
+  return m_IsInitialized && CheckAvailableQuest(config) && !m_CurrentStartedQuestConfig &&
+         !m_Controller->FindAnyQuestInstance(config->MultiQuest()) && !HasQuestCooldown(config);
 }
 
 bool MapQuestController::TryStartQuest(MapQuestConfig* config) {
@@ -185,8 +184,8 @@ bool MapQuestController::TryStartQuest(MapQuestConfig* config) {
 }
 
 void MapQuestController::RememberRing() {
-  auto* level = Drav::EntryPoint::Get<Drav::LevelManager>();
-  if (m_CurrentStartedQuestConfig && level && level->SelectedVehicle)
+  const engine::Ref level = Drav::EntryPoint::Get<Drav::LevelManager>();
+  if (m_CurrentStartedQuestConfig && level->SelectedVehicle)  // he may be on his way out of a room, without it
     level->LastRing = level->SelectedVehicle->Object().Pose();
 }
 
@@ -199,8 +198,7 @@ bool MapQuestController::TryCancelQuest(MapQuestConfig* config) {
 }
 
 bool MapQuestController::IsStartedQuest(const QuestInstance& instance) const {
-  MapQuestConfig* started = m_CurrentStartedQuestConfig.get();
-  return started && started->MultiQuest() && started->MultiQuest()->UniqueID() == instance.UniqueID();
+  return m_CurrentStartedQuestConfig && m_CurrentStartedQuestConfig->MultiQuest()->UniqueID() == instance.UniqueID();
 }
 void MapQuestController::QuestRemoved(QuestInstance& instance) {
   if (!IsStartedQuest(instance)) return;
@@ -214,12 +212,12 @@ void MapQuestController::ForceEndCurrentQuest(QuestInstance& instance) {
   OnPreEndQuest(config);
   OnPreEndQuestEmpty();
   m_CurrentStartedQuestConfig = nullptr;
-  if (auto* level = Drav::EntryPoint::Get<Drav::LevelManager>()) level->LastRing.reset();
+  engine::Ref(Drav::EntryPoint::Get<Drav::LevelManager>())->LastRing.reset();
   if (!config.UniqueID().empty() && !config.IsAlwaysOffered()) m_LastQuests.push_back(config.UniqueID());
   if (m_LastQuests.size() > MAX_COMPLETED_QUEST_HISTORY) m_LastQuests.erase(m_LastQuests.begin());
 
   if (instance.IsCompleted()) {
-    if (auto* panel = engine::world.FindFirst<InterQuestPanel>()) panel->Open(instance);
+    engine::Ref(engine::world.FindFirst<InterQuestPanel>())->Open(instance);
     StatwellSender::SendEventParams("quest_complete", Drav::EventSendLimit::None,
                                     {{"completed_map_quest_id", config.UniqueID()}});
     QuestMessage completed(QuestMessageType::MapQuestCompleted, 1);
@@ -227,8 +225,7 @@ void MapQuestController::ForceEndCurrentQuest(QuestInstance& instance) {
     m_Controller->SendMessage(completed);
   }
   UpdateAvailableQuests(false);
-  if (auto* routes = Drav::EntryPoint::Get<MinimapNavigationControler>())
-    routes->ClearDestination(DESTINATION_UNIQUE_ID);
+  engine::Ref(Drav::EntryPoint::Get<MinimapNavigationControler>())->ClearDestination(DESTINATION_UNIQUE_ID);
   OnEndQuest(config);
   OnEndQuestEmpty();
   OnEndQuestSuccess(instance.IsCompleted());

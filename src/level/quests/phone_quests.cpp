@@ -90,7 +90,8 @@ void GamePhoneQuestsController::Select(int index) {
 }
 
 void GamePhoneQuestsController::TryOpenMapQuests() {
-  if (auto* phone = Object().GetInParents<GamePhoneController>(); phone && !m_IsOpened) {
+  if (!m_IsOpened) {
+    const engine::Ref phone = Object().GetInParents<GamePhoneController>();
     phone->Open();
     phone->Object().GetOrAdd<engine::ui::Meaning>().Change();
     phone->PhoneWindowsController()->Display(m_WindowsGroupType);
@@ -98,9 +99,7 @@ void GamePhoneQuestsController::TryOpenMapQuests() {
   }
   Select(0);
 }
-void GamePhoneQuestsController::Close() {
-  if (auto* phone = Object().GetInParents<GamePhoneController>()) phone->Close();
-}
+void GamePhoneQuestsController::Close() { engine::Ref(Object().GetInParents<GamePhoneController>())->Close(); }
 // Whoever is at work needs no briefing any more.
 static bool HasBegun(const Kelto::QuestSystem::MapQuestConfig* job) {
   auto* quests = engine::world.FindFirst<QuestController>();
@@ -124,8 +123,7 @@ void GamePhoneQuestsController::OpenAtNextStop(float reading, std::function<void
 }
 engine::Task<void> GamePhoneQuestsController::AskAfterReward() {
   co_await engine::NextFrame();
-  auto* reward = engine::world.FindFirst<Kelto::QuestSystem::ICompletionPanel>();
-  if (!reward || !reward->IsShown()) co_return;
+  if (!engine::Ref(engine::world.FindFirst<Kelto::QuestSystem::ICompletionPanel>())->IsShown()) co_return;
   if (Kiv::GameSettings::IsMobilePlatform()) co_return;  // it would cover half the road, and he has asked for nothing
   co_await Kelto::QuestSystem::ICompletionPanel::Closed();
   if (!m_IsOpened && !m_HasNews) OpenAtNextStop(0, [this] { m_Configs.at(0).panel->AskAfterJob(); });
@@ -149,19 +147,16 @@ engine::Task<void> GamePhoneQuestsController::TellNews() {
 void GamePhoneQuestsButtonSource::Init(GamePhoneQuestsController& controller, int index) {
   _index = index;
   _button = Get<engine::ui::Button>();
-  if (_button) _button->OnClick.Add(&controller, [&controller, index] { controller.Select(index); });
+  _button->OnClick.Add(&controller, [&controller, index] { controller.Select(index); });
 }
 void GamePhoneQuestsButtonSource::Select(bool selected) {
   _isSelected = selected;
-  if (_button) {
-    _button->SetInteractable(!selected);
-    _button->SetSelected(selected);
-  }
+  _button->SetInteractable(!selected);
+  _button->SetSelected(selected);
   AnimateScale();
 }
 void GamePhoneQuestsButtonSource::AnimateScale() {
   auto* area = Get<engine::ui::RectTransform>();
-  if (!area) return;
   _scale.Stop();
   _scale = engine::Tween(this);
   _scale.Then(0.1f, Ease::EaseInQuart, area->Scale().x, _isSelected ? _selectedScale : _defaultScale,
@@ -176,12 +171,13 @@ void GamePhoneQuestsPanel::Init(GamePhoneQuestsController& controller, QuestCont
   TrySubscribeEvents();
 }
 void GamePhoneQuestsPanel::TrySubscribeEvents() {
-  if (!_inited || !_questController || _eventsSubscribed || !Object().Active()) return;
+  if (!_inited || _eventsSubscribed || !Object().Active()) return;
   _eventsSubscribed = true;
   SubscribeEvents();
 }
 void GamePhoneQuestsPanel::TryUnsubscribeEvents() {
-  if (std::exchange(_eventsSubscribed, false) && _questController) UnsubscribeEvents();
+  if (!std::exchange(_eventsSubscribed, false)) return;
+  if (_questController) UnsubscribeEvents();  // it may go first when the level ends
 }
 
 void GamePhoneQuestsPanel::Select(bool selected) {
@@ -247,7 +243,7 @@ void GamePhoneQuestsMapPanel::SubscribeEvents() {
 void GamePhoneQuestsMapPanel::UpdateMessengerSize() {
   float height = HasActiveQuests() ? m_MessengerHeightWithQuest : m_MessengerHeightWithoutQuest;
   _messenger->OverrideDefaultMessagesHeight(height);
-  if (auto* area = _messenger->Get<engine::ui::RectTransform>()) area->SetSize(0, height);
+  _messenger->Get<engine::ui::RectTransform>()->SetSize(0, height);
 }
 void GamePhoneQuestsMapPanel::SetupCurrentMapQuest() {
   auto* job = m_MapQuestController->CurrentStartedQuest();
@@ -325,9 +321,7 @@ void GamePhoneQuestsTemporaryPanel::Renew() {
 }
 
 MultiQuestInstance* GamePhoneQuestsTemporaryPanel::Set() const {
-  return _questController && _temporaryQuestsConfig
-             ? _questController->FindMultiQuestInstance(_temporaryQuestsConfig->MultiQuest())
-             : nullptr;
+  return _questController->FindMultiQuestInstance(_temporaryQuestsConfig->MultiQuest());
 }
 bool GamePhoneQuestsTemporaryPanel::HasActiveQuests() {
   MultiQuestInstance* set = Set();

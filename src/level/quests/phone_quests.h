@@ -85,7 +85,7 @@ class GamePhoneQuestsMapPanel : public GamePhoneQuestsPanel {  // the job that i
   Talks Missed() const override;
   void Tell(DialogueConfig& news) override;
   void Hear(Kelto::DialogueSystem::DialoguePhraseConfig& comment) override;
-  bool HasActiveQuests() override { return m_MapQuestController && m_MapQuestController->CurrentStartedQuest(); }
+  bool HasActiveQuests() override { return m_MapQuestController->CurrentStartedQuest(); }
 
  protected:
   void SubscribeEvents() override;

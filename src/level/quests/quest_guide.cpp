@@ -50,16 +50,13 @@ bool QuestGuide::IsReachedAnywhere(QuestMessageType type) {
 std::optional<engine::Vec3> QuestGuide::PlaceOf(const SingleQuestConfig& goal, const engine::Vec3& from) const {
   for (const Step& step : m_Steps)
     if (step.goal == &goal) return Distance(step.place, from) < step.around ? std::nullopt : std::optional(step.place);
-  auto* level = Drav::EntryPoint::Get<Drav::LevelManager>();
+  const engine::Ref level = Drav::EntryPoint::Get<Drav::LevelManager>();
   const engine::SceneObject* place = nullptr;
   switch (goal.MessageRule().ReceivingType()) {
     using enum QuestMessageType;
     case MapQuestCompleted: place = FindJob(from, goal.TargetString()); break;
     case EarnedSoft: place = FindJob(from, ""); break;
-    case Refual:
-      if (level && level->SelectedVehicle)
-        place = Drav::Gameplay::VehicleManagment::FuelStations::FindStation(*level->SelectedVehicle);
-      break;
+    case Refual: place = Drav::Gameplay::VehicleManagment::FuelStations::FindStation(*level->SelectedVehicle); break;
     case RepairCar: place = LevelPlaces::FindNearest("repair", from); break;
     case Lowrider:
     case LowriderTotal: place = LevelPlaces::FindNearest("lowrider", from); break;
@@ -77,11 +74,11 @@ std::optional<engine::Vec3> QuestGuide::PlaceOf(const SingleQuestConfig& goal, c
 }
 
 std::optional<engine::Vec3> QuestGuide::Target() const {
-  auto* quests = engine::world.FindFirst<QuestController>();
-  auto* level = Drav::EntryPoint::Get<Drav::LevelManager>();
-  QuestInstance* shown = quests ? quests->FindQuestWithHighestPriority(true, true) : nullptr;
+  const engine::Ref quests = engine::world.FindFirst<QuestController>();
+  const engine::Ref level = Drav::EntryPoint::Get<Drav::LevelManager>();
+  QuestInstance* shown = quests->FindQuestWithHighestPriority(true, true);
   const SingleQuestConfig* goal = shown ? shown->CurrentGoalConfig() : nullptr;
-  if (!goal || !level || !level->SelectedVehicle) return {};
+  if (!goal || !level->SelectedVehicle) return {};
   return PlaceOf(*goal, level->SelectedVehicle->Object().Position());
 }
 

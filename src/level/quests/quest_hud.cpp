@@ -33,7 +33,7 @@ void QuestHUDInfo::OnDisable() {
 
 void QuestHUDInfo::TrySubscribeEvent() {
   _whileEnabled.Clear();
-  if (!_inited || !_controller || !Object().Active()) return;
+  if (!_inited || !Object().Active()) return;
   auto setup = [this](QuestInstance&) { SetupActiveQuest(); };
   _whileEnabled += _controller->OnCreateQuest.Add(this, setup);
   _whileEnabled += _controller->OnRemoveQuest.Add(this, setup);
@@ -43,7 +43,7 @@ void QuestHUDInfo::TrySubscribeEvent() {
 }
 
 void QuestHUDInfo::SetupActiveQuest() {
-  if (!_inited || !_controller) return;
+  if (!_inited) return;
   _questView->SetupQuest(_controller->FindQuestWithHighestPriority(true, true));
   AutoCanvalEnable();
 }
@@ -54,10 +54,10 @@ void QuestHUDInfo::AutoCanvalEnable() {
 
 const char* QuestHUDInfo::WhySlidesDontCount() const {
   constexpr float leastAngle = 15, walk = 8, leastSpeed = 25;  // degrees, km/h
-  auto* level = Drav::EntryPoint::Get<Drav::LevelManager>();
-  QuestInstance* quest = _controller ? _controller->FindAnyQuestInstance(_questView->CurrentConfig()) : nullptr;
+  const engine::Ref level = Drav::EntryPoint::Get<Drav::LevelManager>();
+  QuestInstance* quest = _inited ? _controller->FindAnyQuestInstance(_questView->CurrentConfig()) : nullptr;
   const SingleQuestConfig* goal = quest ? quest->CurrentGoalConfig() : nullptr;
-  if (!level || !level->SelectedVehicle || !goal || !goal->WantsDrifts()) return nullptr;
+  if (!level->SelectedVehicle || !goal || !goal->WantsDrifts()) return nullptr;
   const Kiv::CarController& car = *level->SelectedVehicle->CarController;
   const float angle = std::abs(car.VelocityAngle), speed = car.SpeedInHour();
   if (angle < leastAngle || angle > 120 || speed < walk || !car.VehicleIsGrounded) return nullptr;
@@ -102,8 +102,8 @@ void QuestDoneToast::TellChapter(const SingleQuestConfig& step) const {
 }
 
 void QuestDoneToast::TellReward(const QuestInstance& quest) const {
-  auto* jobs = engine::world.FindFirst<MapQuestController>();
-  if (jobs && jobs->CurrentStartedQuest() && jobs->CurrentStartedQuest()->MultiQuest() == quest.Config()) return;
+  const auto* job = engine::Ref(engine::world.FindFirst<MapQuestController>())->CurrentStartedQuest();
+  if (job && job->MultiQuest() == quest.Config()) return;
   engine::FormatValue reward(quest.Config()->GetRewardText(true));
   auto* step = dynamic_cast<const SingleQuestConfig*>(quest.Config());
   const bool isPart = step && step->UsedInMulti() && step->UsedInMulti()->IsSequential();

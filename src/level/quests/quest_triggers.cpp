@@ -20,8 +20,7 @@ engine::Task<void> AutoSendMessageEnterScene::WaitForQuests() {
   SendMessageScene();
 }
 void AutoSendMessageEnterScene::SendMessageScene() {
-  if (_controller)
-    _controller->SendMessage(QuestMessage(QuestMessageType::EnteredScene, engine::content.ActiveScene()));
+  _controller->SendMessage(QuestMessage(QuestMessageType::EnteredScene, engine::content.ActiveScene()));
 }
 void AutoSendMessageEnterScene::OnUpdateUsedMessageTypes(const std::set<QuestMessageType>& types) {
   if (types.contains(QuestMessageType::EnteredScene)) SendMessageScene();
@@ -31,13 +30,12 @@ engine::Task<void> QuestMessageTrigger::WaitForQuests() {
   _controller = co_await Drav::Ready<QuestController>();
   _levelManager = Drav::EntryPoint::Get<Drav::LevelManager>();
   _inited = true;
-  if (auto* collider = Get<engine::Collider>())
-    collider->OnTriggerEnter.Add(this, [this](engine::Collider& other) {
-      if (IsPlayer(other)) SendMessage();
-    });
+  engine::Ref(Get<engine::Collider>())->OnTriggerEnter.Add(this, [this](engine::Collider& other) {
+    if (IsPlayer(other)) SendMessage();
+  });
 }
 bool QuestMessageTrigger::IsPlayer(const engine::Collider& collider) const {
-  return _levelManager && _levelManager->IsPlayerVehicle(&collider);
+  return _levelManager->IsPlayerVehicle(&collider);
 }
 void QuestMessageTrigger::SendMessage() {
   if (!_inited) return;
@@ -64,16 +62,11 @@ void QuestWorldReaction::Apply(bool condition) {
   if (condition == _isActive && !_firstEvaluate) return;
   _isActive = condition;
   _firstEvaluate = false;
-  ObjectsSetActive(condition ? _objectsToActivate : _objectsToDeactivate, condition);
+  for (const auto& object : condition ? _objectsToActivate : _objectsToDeactivate) object->SetActive(condition);
   if (condition)
     _onActivate();
   else
     _onDeactivate();
-}
-void QuestWorldReaction::ObjectsSetActive(const std::vector<engine::Ref<engine::SceneObject>>& objects,
-                                          bool active) const {
-  for (const auto& object : objects)
-    if (object) object->SetActive(active);
 }
 
 void QuestWorldActionFlags::SubscribeEvents() {
@@ -91,8 +84,8 @@ bool QuestWorldActionResponseVariant::Match(const QuestController& controller) c
 }
 bool QuestWorldActionResponseVariant::MatchConfigs(const QuestController& controller) const {
   return std::ranges::any_of(_configs, [&](const auto& config) {
-    QuestInstance* instance = config ? controller.FindAnyQuestInstance(config.get()) : nullptr;
-    return config && Fits(instance ? instance->Status() : QuestStatus::Inactive);
+    QuestInstance* instance = controller.FindAnyQuestInstance(config.get());
+    return Fits(instance ? instance->Status() : QuestStatus::Inactive);
   });
 }
 bool QuestWorldActionResponseVariant::MatchSources(const QuestController& controller) const {
@@ -108,14 +101,6 @@ bool QuestWorldActionResponseVariant::MatchSources(const QuestController& contro
 
 void QuestWorldActionResponse::Evaluate(const QuestController& controller) {
   Apply(std::ranges::any_of(_variants, [&](const auto& variant) { return variant.Match(controller); }));
-}
-
-void QuestWorldActionResponse::ObjectsSetActive(const std::vector<engine::Ref<engine::SceneObject>>& objects,
-                                                bool active) const {
-  QuestWorldReaction::ObjectsSetActive(objects, active);
-  for (size_t i = 0; i < objects.size(); ++i)
-    if (!objects[i])
-      engine::LogError("Error Objects Set Active!!! Object ({}) is Null!!! From - QuestWorldActionResponse", i);
 }
 
 void QuestWorldActionResponseSet::OnEnable() {

@@ -52,11 +52,11 @@ static std::vector<Vec3> InSteps(const std::vector<Vec3>& line, float step) {
 StreetRace::Route StreetRace::MakeRoute(const Vec3& start) const {
   constexpr float step = 8, aside = 1.7f;                                // metres
   constexpr float sideways = 6, braking = 6, fastest = 38, slowest = 7;  // metres a second, and a second squared
-  auto* streets = engine::world.FindFirst<Drav::Gameplay::Navigation::NavigationManager>();
+  const engine::Ref streets = engine::world.FindFirst<Drav::Gameplay::Navigation::NavigationManager>();
   std::vector<Vec3> line{start};
   for (const auto& step : m_Job->MultiQuest()->Quests())
     for (auto* stop : engine::world.FindAll<MapQuestTriggerPoint>())
-      if (streets && stop->Quest() == step.get())
+      if (stop->Quest() == step.get())
         for (const Vec3& point : streets->FindPath(line.back(), stop->Object().Position(), false, true))
           line.push_back(point);
   std::vector<Vec3> points = InSteps(line, step);
@@ -84,10 +84,10 @@ StreetRace::Route StreetRace::MakeRoute(const Vec3& start) const {
 engine::Task<void> StreetRace::Run(engine::CancelToken token) {
   constexpr float pause = 0.2f, shortCut = 250;  // seconds, metres that it may save
   auto& level = *Drav::EntryPoint::Get<Drav::LevelManager>();
-  auto place = [&level] { return level.SelectedVehicle ? level.SelectedVehicle->Object().Position() : Vec3{}; };
+  auto place = [&level] { return level.SelectedVehicle->Object().Position(); };
   const Vec3 start = place();
   m_Evening->SetActive(true);
-  if (level.SelectedVehicle && level.SelectedVehicle->Lights) level.SelectedVehicle->Lights->HeadOn(false);
+  level.SelectedVehicle->Lights->HeadOn(false);
   const Route route = MakeRoute(start);
   m_Ways.assign(1, 0);
   for (size_t i = 1; i < route.size(); ++i)
@@ -103,11 +103,11 @@ engine::Task<void> StreetRace::Run(engine::CancelToken token) {
   m_IsTold = false;
   co_await engine::Until([&] { return m_IsTold || Distance(place(), start) > 8; }, token);
   m_Start = engine::loop.Time.Game;
+  const engine::Ref view = engine::world.FindFirst<StreetRaceView>();
   while (true) {
     for (Racer& racer : m_Racers) Drive(racer, pause);
     FollowPlayer(place(), m_OwnWay - 20, m_OwnWay + shortCut);
-    if (auto* view = engine::world.FindFirst<StreetRaceView>())
-      view->Show(float(engine::loop.Time.Game - m_Start), Place(), int(m_Racers.size()) + 1);
+    view->Show(float(engine::loop.Time.Game - m_Start), Place(), int(m_Racers.size()) + 1);
     co_await engine::Delay(pause, engine::Clock::Game, token);
   }
 }
@@ -164,7 +164,7 @@ int StreetRace::Place() const {
 
 void StreetRace::End(bool isFinished) {
   m_Race.Cancel();
-  if (auto* view = engine::world.FindFirst<StreetRaceView>()) view->Hide();
+  engine::Ref(engine::world.FindFirst<StreetRaceView>())->Hide();
   if (m_Start > 0 && isFinished) {
     const int ahead = int(std::ranges::count_if(m_Racers, &Racer::IsThere));
     Tell(int((engine::loop.Time.Game - m_Start) * 1000), ahead + 1).Detach();
@@ -190,7 +190,6 @@ engine::Task<void> StreetRace::Tell(int milliseconds, int place) {
                     (milliseconds < best ? m_NewBest : m_Best).FormatWithArgs(times), 6.f);
   // News of the story may come first, so what he has driven stays beside his reward.
   const engine::Ref view = engine::world.FindFirst<StreetRaceView>();
-  if (!view) co_return;
   view->Show(float(milliseconds) / 1000, place, int(m_Racers.size()) + 1);
   co_await ICompletionPanel::Closed();
   if (view && m_Start <= 0) view->Hide();
