@@ -113,7 +113,7 @@ struct Survey : Drav::Town {
         Report("a house", {house.At.x, 0, house.At.y}, "lets a car in beside it, but not turn");
     for (const engine::recipes::Standing& plant : Land.Layout().Plants)
       if (Land.Layout().HidesLight(plant)) Report(plant.Kind, {plant.At.x, 0, plant.At.y}, "hides a traffic light");
-    for (const auto& lane : Drav::Gameplay::Navigation::TownStreets::Find()->Roads().Lanes())
+    for (const auto& lane : Drav::Gameplay::Navigation::TownStreets::Find().Roads().Lanes())
       for (float way = 0; way < lane.Length(); way += 2)
         if (auto* thing = InTheWay(lane.At(way), Quat::Look(lane.Direction(way)), {1.8f, 2}, 0)) {
           Report("a lane", lane.At(way), "runs into '" + thing->Object().Name + "'");
@@ -138,7 +138,7 @@ struct Survey : Drav::Town {
   void CheckRoutes() {
     auto& navigation = *engine::world.FindFirst<Drav::Gameplay::Navigation::NavigationManager>();
     for (auto* goal : engine::world.FindAll<Kelto::QuestSystem::MapQuestTriggerPoint>(true))
-      for (const auto& road : Drav::Gameplay::Navigation::TownStreets::Find()->Roads().Roads())
+      for (const auto& road : Drav::Gameplay::Navigation::TownStreets::Find().Roads().Roads())
         for (size_t i = 0; i < road.Line.size(); i += 10) {
           Vec3 start = road.Line[i], end = goal->Object().Position();
           if (Distance(start, end) > 250) continue;
@@ -171,7 +171,7 @@ struct Survey : Drav::Town {
       for (DynamicProp* prop : job->Object().GetAllInChildren<DynamicProp>()) {
         const Vec3 at = prop->Object().Position();
         const float reach = 1 + prop->Get<engine::BoxCollider>()->Size.x / 2;  // of a car's flank, and its own
-        for (const auto& lane : Drav::Gameplay::Navigation::TownStreets::Find()->Roads().Lanes()) {
+        for (const auto& lane : Drav::Gameplay::Navigation::TownStreets::Find().Roads().Lanes()) {
           const Vec3 passing = lane.At(lane.Closest(at));
           if (std::hypot(passing.x - at.x, passing.z - at.z) >= reach) continue;
           Report("a job's '" + prop->PropType + "'", at, "stands in a lane");

@@ -22,11 +22,11 @@ DESCRIBE(VehicleMapObject) {}
 DESCRIBE(MultiplayerVehicleMapObject) {}
 DESCRIBE(TestMinimapObject) { FIELDS(m_NamePlayer, m_Sprite, m_Color, isPlayer); }
 
-static bool MapIsReady() {
+static bool MapIsReady() {  // others' cars may come before the level, or while it is being left
   auto* map = MinimapControler::Instance();
   return map && map->IsReady;
 }
-static void LeaveMap(IMinimapAgent& agent, bool isPlayer) {
+static void LeaveMap(IMinimapAgent& agent, bool isPlayer) {  // which may have gone first when the level ends
   if (auto* map = MinimapControler::Instance()) map->Unregister(agent, isPlayer);
 }
 
@@ -74,7 +74,7 @@ engine::Task<void> DynamicMinimapObject::CarryOut(bool registered, engine::Cance
 void DynamicMinimapObject::Register() {
   if (!m_Initialized || m_Registered) return;
   UpdatePose();
-  if (auto* map = MinimapControler::Instance()) map->Register(*this, false);
+  MinimapControler::Instance()->Register(*this, false);
   m_Registered = true;
 }
 void DynamicMinimapObject::Unregister() {
@@ -108,9 +108,7 @@ std::string StaticMiniMapObject::Name() const { return engine::Translate(m_TermN
 int GasStationMinimapObject::Priority() const { return GameConstants::MINIMAP_PRIORITY_GAS_STATIONS; }
 int GarageMinimapObject::Priority() const { return GameConstants::MINIMAP_PRIORITY_GARAGE_MARKER; }
 
-void StaticMiniMapObject::OnStart() {
-  if (MinimapControler::Instance()) RegisterAsync();
-}
+void StaticMiniMapObject::OnStart() { RegisterAsync(); }
 void StaticMiniMapObject::OnDestroy() { LeaveMap(*this, false); }
 
 engine::Task<void> StaticMiniMapObject::RegisterAsync() {
@@ -127,7 +125,7 @@ int VehicleMapObject::Priority() const { return GameConstants::MINIMAP_PRIORITY_
 engine::Color VehicleMapObject::IconColor() const { return GameConstants::MINIMAP_PLAYER_ICON_COLOR; }
 
 engine::Task<void> VehicleMapObject::Initialize(engine::Ref<Drav::VehicleManagment::Vehicle> vehicle) {
-  if (!MinimapControler::Instance() || !vehicle) co_return;
+  if (!vehicle) co_return;  // it is still being made
   m_Vehicle = vehicle;
   m_Id = PlayerData::GetUserIdentifier();
   m_Name = PlayerData::GetNickName();
@@ -140,9 +138,8 @@ void VehicleMapObject::OnDestroy() { LeaveMap(*this, true); }
 void MultiplayerVehicleMapObject::InitOnce() {
   m_Owner = RoomView->Owner();
   m_Id = m_Owner->UserId;
-  m_Lights =
-      VehicleView ? VehicleView->GetSyncComponent<::Multiplayer::Gameplay::MultiplayerVehicleLightSync>() : nullptr;
-  if (MinimapControler::Instance()) RegisterAsync();
+  m_Lights = VehicleView->GetSyncComponent<::Multiplayer::Gameplay::MultiplayerVehicleLightSync>();
+  RegisterAsync();
 }
 engine::Task<void> MultiplayerVehicleMapObject::RegisterAsync() {
   co_await engine::Until(MapIsReady);
@@ -169,9 +166,7 @@ void MultiplayerVehicleMapObject::SetCourierView(bool courier) {
   SetStickToEdge(courier);
 }
 
-void TestMinimapObject::OnStart() {
-  if (MinimapControler::Instance()) RegisterAsync();
-}
+void TestMinimapObject::OnStart() { RegisterAsync(); }
 engine::Task<void> TestMinimapObject::RegisterAsync() {
   co_await engine::Until(MapIsReady);
   MinimapControler::Instance()->Register(*this, isPlayer);

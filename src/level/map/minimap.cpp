@@ -74,8 +74,8 @@ void MinimapControler::Initialize() {
 }
 
 void MinimapControler::MakePicture() {
-  auto* town = engine::world.FindFirst<engine::Town>();
-  if (!town || !town->Map()) return;
+  const engine::Ref town = engine::world.FindFirst<engine::Town>();
+  if (!town->Map()) return;
   engine::ui::AddPicture(m_MapPicture, town->Map());
   WorldMapRect = {0, 0, town->Plan().Size, town->Plan().Size};
 }
@@ -83,20 +83,16 @@ void MinimapControler::MakePicture() {
 engine::Task<void> MinimapControler::InitializeAsync() {
   m_AgentProtoform = engine::content.FindTemplate(GameConstants::RESOURCES_NAME_MINIMAP_AGENT_GRAPHICS);
   m_ItemProtoform = engine::content.FindTemplate(GameConstants::RESOURCES_NAME_MINIMAP_LIST_ITEM_AGENT);
-  if (!m_AgentProtoform || !m_ItemProtoform) co_return;
   co_await engine::NextFrame();  // by then everybody in the scene has started
   m_Panel = engine::world.FindFirst<MinimapPanel>();
-  if (auto* environment = EntryPoint::Get<Environment::Environment>()) m_RegionManager = environment->RegionManager;
+  m_RegionManager = engine::Ref(EntryPoint::Get<Environment::Environment>())->RegionManager;
   m_LevelManager = EntryPoint::Get<Drav::LevelManager>();
   m_Navigation = EntryPoint::Get<Navigation::MinimapNavigationControler>();
-  if (m_Panel) {
-    m_Panel->OnOpen.Add(this, &MinimapControler::Show);
-    m_Panel->OnClose.Add(this, &MinimapControler::Hide);
-    m_Panel->OnShowPanel.Add(this, &MinimapControler::ShowMinimapHandler);
-    m_Panel->NavigationLineRendererCreator->SetLineThickness(m_NavigationLineThickness);
-    if (FlipMinimap)
-      if (auto* frame = m_Panel->RootTransform->Parent()) frame->SetTurn(FlipMinimapAngle.z);
-  }
+  m_Panel->OnOpen.Add(this, &MinimapControler::Show);
+  m_Panel->OnClose.Add(this, &MinimapControler::Hide);
+  m_Panel->OnShowPanel.Add(this, &MinimapControler::ShowMinimapHandler);
+  m_Panel->NavigationLineRendererCreator->SetLineThickness(m_NavigationLineThickness);
+  if (FlipMinimap) m_Panel->RootTransform->Parent()->SetTurn(FlipMinimapAngle.z);
   m_IsMobile = Kiv::GameSettings::IsMobilePlatform();
   IsReady = true;
 }
@@ -112,7 +108,7 @@ void MinimapControler::Register(IMinimapAgent& agent, bool isPlayer) {
   if (std::ranges::find(Agents, &agent) != Agents.end()) return;
   Agents.push_back(&agent);
   if (isPlayer) PlayerAgent = &agent;
-  if (IsVisible && m_Panel) {
+  if (IsVisible) {
     m_Icons.Add(agent, *m_AgentProtoform, m_Panel->AgentsTransform->Object());
     RebuildList();
   }
@@ -198,8 +194,7 @@ bool MinimapControler::PointerToWorld(const Vec2& screen, Vec3& world) const {
 
 void MinimapControler::Show() {
   IsVisible = true;
-  auto* player = m_LevelManager ? m_LevelManager->PlayerController.get() : nullptr;
-  if (player && player->Camera && player->Camera->MainCamera)
+  if (const auto& player = m_LevelManager->PlayerController; player && player->Camera)  // else he has no car yet
     player->Camera->SetCameraFOV(player->Camera->MainCamera->FieldOfView - 5);
   // Without zoom the picture covers the window, whatever form the screen has.
   m_Panel->RootTransform->RebuildNow();
@@ -208,7 +203,7 @@ void MinimapControler::Show() {
   m_Panel->MinimapTransform->SetSize(side, side * WorldMapRect.height / WorldMapRect.width);
   m_Panel->MinimapTransform->RebuildNow();
   m_Velocity = m_TargetVelocity = {};
-  if (auto* picture = m_Panel->MinimapTransform->Get<engine::ui::Image>()) picture->Show(m_MapPicture);
+  engine::Ref(m_Panel->MinimapTransform->Get<engine::ui::Image>())->Show(m_MapPicture);
   for (IMinimapAgent* agent : Agents) m_Icons.Add(*agent, *m_AgentProtoform, m_Panel->AgentsTransform->Object());
   RebuildList();
   m_Sight = PlayerAgent ? PlayerAgent->Pose().Position : Vec3{};
@@ -217,14 +212,14 @@ void MinimapControler::Show() {
   Redraw();
 }
 void MinimapControler::ShowMinimapHandler() {
-  if (m_Navigation) m_Navigation->Show(*this, m_Panel->NavigationLineRendererCreator.get());
+  m_Navigation->Show(*this, m_Panel->NavigationLineRendererCreator.get());
   OnMapUpdated();
 }
 void MinimapControler::Hide() {
   IsVisible = false;
   m_Icons.Clear();
   ReleaseList();
-  if (m_Navigation) m_Navigation->Hide();
+  m_Navigation->Hide();
 }
 
 float MinimapControler::ReadZoom() {
@@ -270,7 +265,7 @@ void MinimapControler::Pan() {
 }
 
 void MinimapControler::OnUpdate() {
-  if (!IsVisible || !IsReady || !m_Panel) return;
+  if (!IsVisible) return;
   float zoom = ReadZoom();
   Pan();
   if ((zoom != 0 || m_TargetVelocity != Vec2{}) && IsOverList(engine::input.Pointer())) {
@@ -357,10 +352,6 @@ void MinimapControler::UpdateNetworkedCar(IMinimapAgent& agent, MapAgentGraphics
 }
 
 void MinimapControler::ShowRegion() {
-  if (!m_RegionManager) {  // a place without regions has no sign for them
-    m_Panel->TextRegionName->Object().Parent()->SetActive(false);
-    return;
-  }
   Vec3 middle;
   if (!PointerToWorld(m_Panel->RootTransform->ScreenPosition(), middle)) return;
   Environment::Regions::Region* region = m_RegionManager->FindRegion(middle, true);
@@ -374,7 +365,7 @@ void MinimapControler::CheckDoubleClick() {
   const engine::SceneObject* hit = engine::ui::events.HitAt(engine::input.Pointer());
   if (hit && (hit->GetInParents<engine::ui::Button>() || hit->GetInParents<MinimapAgentsList>())) return;
   double now = engine::loop.Time.Unscaled;
-  if (now - std::exchange(m_LastPress, now) > m_DoubleClickThreshold || !m_Navigation) return;
+  if (now - std::exchange(m_LastPress, now) > m_DoubleClickThreshold) return;
   Vec3 target;
   if (!PointerToWorld(engine::input.Pointer(), target)) return;
   constexpr float same = 40;  // metres; a finger isn't more exact
@@ -396,13 +387,11 @@ void MinimapControler::LeadTo(const IMinimapAgent& listed) {
 }
 
 void MinimapControler::LeadTo(Vec3 target) {
-  bool isLand = true;
-  if (auto* town = engine::world.FindFirst<engine::Town>()) {
-    target.y = town->Height(target);  // on a hill no car would ever come close to a place at sea level
-    isLand = town->SurfaceAt(target) != engine::recipes::Surface::Water;
-  }
-  if (!m_Navigation || !m_Navigation->CanSetDestination(target)) return;
-  if (isLand && m_RegionManager && m_RegionManager->FindRegion(target, true)) {
+  const engine::Ref town = engine::world.FindFirst<engine::Town>();
+  target.y = town->Height(target);  // on a hill no car would ever come close to a place at sea level
+  if (!m_Navigation->CanSetDestination(target)) return;
+  const bool isLand = town->SurfaceAt(target) != engine::recipes::Surface::Water;
+  if (isLand && m_RegionManager->FindRegion(target, true)) {
     StatwellSender::SendEvent("map_set_marker");
     m_Navigation->SetDestination(DESTINATION_UNIQUE_ID, target);
   } else {

@@ -87,8 +87,7 @@ void MinimapAgentsListItem::OnDisable() { PoliceAnimationStop(); }
 // ---- The full-screen map
 
 Drav::UI::BasePanel& MinimapPanel::Open() {
-  for (auto& object : MinimapObject)
-    if (object) object->SetActive(false);
+  for (auto& object : MinimapObject) object->SetActive(false);
   BasePanel::Open();
   ShowContent();
   StatwellSender::SendEvent("map_open");
@@ -96,10 +95,9 @@ Drav::UI::BasePanel& MinimapPanel::Open() {
 }
 
 engine::Task<void> MinimapPanel::ShowContent() {
-  auto* map = MinimapControler::Instance();
-  co_await engine::Delay(map ? map->DelayOpeningMinimap : 0.5f, engine::Clock::Unscaled, closeCancellationToken());
-  for (auto& object : MinimapObject)
-    if (object) object->SetActive(true);
+  const engine::Ref map = MinimapControler::Instance();
+  co_await engine::Delay(map->DelayOpeningMinimap, engine::Clock::Unscaled, closeCancellationToken());
+  for (auto& object : MinimapObject) object->SetActive(true);
   OnShowPanel();
 }
 

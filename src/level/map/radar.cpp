@@ -25,7 +25,7 @@ void RadarManager::Initialize() {
   m_Panel->OnEnablePanel.Add(this, &RadarManager::Show);
   m_Panel->OnDisablePanel.Add(this, &RadarManager::Hide);
   m_Panel->NavigationLineRendererCreator->SetLineThickness(m_NavigationLineThickness);
-  if (auto* town = engine::world.FindFirst<engine::Town>(); town && !town->Plan().Sea.empty())
+  if (const engine::Ref town = engine::world.FindFirst<engine::Town>(); !town->Plan().Sea.empty())
     m_Coast = Vec3{town->Plan().Size / 2, 0, std::ranges::max(town->Plan().Sea, {}, &Vec2::y).y};
   m_Panel->Sea->Object().SetActive(m_Coast.has_value());
   m_IsReady = true;
@@ -39,14 +39,14 @@ void RadarManager::Show() {
 }
 
 engine::Task<void> RadarManager::ShowAsync(engine::CancelToken token) {
-  co_await engine::Until([this] { return m_LevelManager && m_LevelManager->SelectedVehicle && m_Map->IsReady; }, token);
+  co_await engine::Until([this] { return m_LevelManager->SelectedVehicle && m_Map->IsReady; }, token);
   engine::SceneObject& layer = m_Panel->MinimapAgentsTransform->Object();
-  if (auto* picture = m_Panel->MininapTransform->Get<engine::ui::Image>()) picture->Show(m_Map->MapPicture());
+  engine::Ref(m_Panel->MininapTransform->Get<engine::ui::Image>())->Show(m_Map->MapPicture());
   for (IMinimapAgent* agent : m_Map->Agents) m_Icons.Add(*agent, *m_Map->AgentProtoform(), layer);
   m_FromMap += m_Map->OnRegisteredAgent.Add(
       this, [this, &layer](IMinimapAgent& agent) { m_Icons.Add(agent, *m_Map->AgentProtoform(), layer); });
   m_FromMap += m_Map->OnUnregisteredAgent.Add(this, [this](IMinimapAgent& agent) { m_Icons.Remove(agent); });
-  if (m_Navigation) m_Navigation->Show(*this, m_Panel->NavigationLineRendererCreator.get());
+  m_Navigation->Show(*this, m_Panel->NavigationLineRendererCreator.get());
   OnMapUpdated();
 }
 
@@ -56,7 +56,7 @@ void RadarManager::Hide() {
   m_IsVisible = false;
   m_FromMap.Clear();
   m_Icons.Clear();
-  if (m_Navigation) m_Navigation->Hide();
+  m_Navigation->Hide();
 }
 
 void RadarManager::OnUpdate() {
@@ -71,8 +71,7 @@ Vec2 RadarManager::WorldToMapPosition(const Vec3& world) const {
 
 void RadarManager::Redraw() {
   m_Panel->MininapTransform->SetScale(m_Zoom);
-  auto* player = m_LevelManager ? m_LevelManager->PlayerController.get() : nullptr;
-  if (player && player->Camera && player->Camera->HorizontalRotation) {
+  if (const auto& player = m_LevelManager->PlayerController; player && player->Camera) {  // else he has no car yet
     m_Turn = Heading(player->Camera->HorizontalRotation->Rotation());
     m_Panel->RootTransform->SetTurn(m_Turn);
   }

@@ -74,13 +74,13 @@ void MinimapNavigationControler::Initialize() {
   if (!m_NavigationManager) m_NavigationManager = engine::world.FindFirst<Gameplay::Navigation::NavigationManager>();
 }
 
-const engine::SceneObject* MinimapNavigationControler::Car() const {
+const engine::SceneObject* MinimapNavigationControler::Car() const {  // none before the level is set up
   return m_LevelManager && m_LevelManager->SelectedVehicle ? &m_LevelManager->SelectedVehicle->Object() : nullptr;
 }
 
 void MinimapNavigationControler::ReturnLines() {
   for (auto& [id, path] : m_Paths) {
-    if (m_LineRendererCreator && path.lineRenderer) m_LineRendererCreator->ReturnLineRenderer(path.lineRenderer.get());
+    if (m_LineRendererCreator) m_LineRendererCreator->ReturnLineRenderer(path.lineRenderer.get());
     path.lineRenderer = nullptr;
   }
 }
@@ -103,8 +103,7 @@ void MinimapNavigationControler::Hide() {
 
 void MinimapNavigationControler::SetDestination(const std::string& uniqueID, const Vec3& position, int priority,
                                                 engine::Color color) {
-  const engine::SceneObject* car = Car();
-  if (!car || !m_NavigationManager) return;
+  if (!Car()) return;
   PathData& path = m_Paths[uniqueID];
   path.destination = position;
   path.priority = priority;
@@ -201,7 +200,6 @@ void MinimapNavigationControler::UpdateAllPaths(bool force) {
 }
 
 void MinimapNavigationControler::DrawAllLines() {
-  if (!m_MinimapControler || !m_LineRendererCreator) return;
   for (auto& [id, path] : m_Paths) {
     if (!path.lineRenderer || path.remainingPathPoints.empty()) continue;
     std::vector<Vec2> points;

@@ -29,10 +29,8 @@ NavigationNode* NavigationManager::FindClosestPointOnEdge(const Vec3& position) 
   float best = MaxDistanceToNode * MaxDistanceToNode;
   NavigationNode* found = nullptr;
   for (const auto& node : Nodes) {
-    if (!node) continue;
     Vec3 a = node->Position();
     for (const NaighborNodeData& edge : node->Naighbors) {
-      if (!edge.Node) continue;
       Vec3 b = edge.Node->Position(), closest = ClosestOnLine(a, b, position);
       float distance = LengthSquared(position - closest);
       if (distance > best || (found && distance == best)) continue;
@@ -46,7 +44,7 @@ NavigationNode* NavigationManager::FindClosestPointOnEdge(const Vec3& position) 
 NavigationNode* NavigationManager::FindClosestNode(const Vec3& position) const {
   NavigationNode* found = nullptr;
   for (const auto& node : Nodes)
-    if (node && (!found || LengthSquared(node->Position() - position) < LengthSquared(found->Position() - position)))
+    if (!found || LengthSquared(node->Position() - position) < LengthSquared(found->Position() - position))
       found = node.get();
   return found;
 }
@@ -83,7 +81,7 @@ std::vector<NavigationNode*> NavigationManager::AStarPathfinding(NavigationNode&
     closed.insert(current);
     for (const NaighborNodeData& edge : current->Naighbors) {
       NavigationNode* node = edge.Node.get();
-      if (!node || closed.contains(node)) continue;
+      if (closed.contains(node)) continue;
       float cost = known[current].Cost + edge.Distance;
       auto [entry, isNew] = known.try_emplace(node);
       if (!isNew && cost >= entry->second.Cost) continue;

@@ -148,9 +148,7 @@ void TownNodes::TakeAreas(const std::vector<NavigationNode*>& junctions) {
 }  // namespace
 
 std::vector<engine::Ref<NavigationNode>> MakeTownNodes(engine::SceneObject& parent) {
-  TownStreets* streets = TownStreets::Find();
-  if (!streets) return {};
-  TownNodes town{parent, *streets, {}};
+  TownNodes town{parent, TownStreets::Find(), {}};
   const std::vector<NavigationNode*> junctions = town.TakeRoads();
   town.TakeTrails();
   town.TakeAreas(junctions);

@@ -4,7 +4,7 @@
 
 namespace Drav::Gameplay::Navigation {
 
-// Made below `parent`. None where the level has no town.
+// Made below `parent`.
 std::vector<engine::Ref<NavigationNode>> MakeTownNodes(engine::SceneObject& parent);
 
 }  // namespace Drav::Gameplay::Navigation

@@ -4,14 +4,12 @@ namespace Drav::Gameplay::Navigation {
 
 DESCRIBE(TownStreets) {}
 
-TownStreets* TownStreets::Find() {
-  auto* town = engine::world.FindFirst<engine::Town>();
-  if (!town) return nullptr;
-  TownStreets* streets = town->Get<TownStreets>();
-  if (streets) return streets;
-  streets = &town->Object().Add<TownStreets>();
-  streets->m_Town = town;
-  streets->m_Roads = std::make_unique<RoadNetwork>(
+TownStreets& TownStreets::Find() {
+  const engine::Ref town = engine::world.FindFirst<engine::Town>();
+  if (auto* known = town->Get<TownStreets>()) return *known;
+  TownStreets& streets = town->Object().Add<TownStreets>();
+  streets.m_Town = town;
+  streets.m_Roads = std::make_unique<RoadNetwork>(
       town->Plan(), [town](const engine::Vec2& p) { return town->Height({p.x, 0, p.y}); });
   return streets;
 }

@@ -8,8 +8,7 @@ namespace Drav::Gameplay::Navigation {
 class TownStreets : public engine::Component {
   CLASS(TownStreets, engine::Component)
  public:
-  // None where the level has no town. Made from its plan on the first call.
-  static TownStreets* Find();
+  static TownStreets& Find();  // made from the town's plan on the first call
   RoadNetwork& Roads() { return *m_Roads; }
   engine::Town& Town() { return *m_Town; }
 

@@ -39,8 +39,7 @@ void BillboardManager::OnLateUpdate() {
   if (m_Billboards.empty()) return;
   if (!m_CameraTransform)
     if (auto* camera = engine::Camera::Main()) m_CameraTransform = camera->Object();
-  for (size_t i = 0; m_CameraTransform && i < m_Billboards.size(); ++i)
-    if (m_Billboards[i]) m_Billboards[i]->Rotate(*m_CameraTransform);
+  for (size_t i = 0; m_CameraTransform && i < m_Billboards.size(); ++i) m_Billboards[i]->Rotate(*m_CameraTransform);
 }
 
 }  // namespace Drav::Bullboards

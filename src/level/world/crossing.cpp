@@ -24,7 +24,7 @@ void TrainsCrossing::OnStart() {
 
 bool TrainsCrossing::IsValidPath(const SplinePath* path) const {
   for (const CsrossindData& data : m_Data)
-    if (path && data.Path == path) return true;
+    if (data.Path == path) return true;
   return false;
 }
 bool TrainsCrossing::IsInside(float progress) const {
@@ -45,8 +45,7 @@ void TrainsCrossing::VehicleProgressChanged(float progress) {
 
 void TrainsCrossing::Enter() {
   m_OnEnter();
-  for (auto& barrier : m_BarriersAnimatorsClose)
-    if (barrier) barrier->Play();
+  for (auto& barrier : m_BarriersAnimatorsClose) barrier->Play();
   Blink(m_Blinking.Restart());
   m_IsOpened = true;
 }
@@ -54,8 +53,7 @@ void TrainsCrossing::Exit() {
   m_IsOpened = false;
   m_OnExit();
   m_Blinking.Cancel();
-  for (auto& barrier : m_BarriersAnimatorsOpen)
-    if (barrier) barrier->Play();
+  for (auto& barrier : m_BarriersAnimatorsOpen) barrier->Play();
   SetValue(false);
 }
 
@@ -68,8 +66,8 @@ engine::Task<void> TrainsCrossing::Blink(engine::CancelToken token) {
 
 std::vector<engine::Pose> TrainsCrossing::Barriers() const {
   std::vector<engine::Pose> poses;
-  for (const auto& barrier : m_BarriersAnimatorsClose)
-    if (m_IsOpened && barrier) poses.push_back(barrier->Object().Pose());
+  if (!m_IsOpened) return poses;
+  for (const auto& barrier : m_BarriersAnimatorsClose) poses.push_back(barrier->Object().Pose());
   return poses;
 }
 

@@ -16,7 +16,7 @@ DESCRIBE_AS(Environment, "LevelEnvironment") {
 
 void Environment::Initialize() {
   LevelManager = EntryPoint::Get<Drav::LevelManager>();
-  SceneMode mode = LevelManager ? LevelManager->CurrentMode : SceneMode::None;
+  const SceneMode mode = LevelManager->CurrentMode;
   Object().Add<Props::DragController>().Initialize({DragTrafficLight});
   if (mode == SceneMode::Multiplayer) {
     Object().Add<Props::TrafficLightControllerMultiplayer>().Initialize(TimeTrafficLightCycle, TrafficLights);
@@ -29,28 +29,25 @@ void Environment::Initialize() {
 }
 
 void Environment::OpenAvenue() {
-  auto* lights = Props::TrafficLightController::Instance();
-  m_IsAvenueOpen = lights && LevelManager && LevelManager->CurrentMode == SceneMode::Single;
+  auto* lights = Props::TrafficLightController::Instance();  // none while the level is set up
+  m_IsAvenueOpen = lights && LevelManager->CurrentMode == SceneMode::Single;
   if (m_IsAvenueOpen) lights->Hold(Props::TrafficDirection::X);
 }
 void Environment::CloseAvenue() {
-  auto* lights = Props::TrafficLightController::Instance();
-  if (std::exchange(m_IsAvenueOpen, false) && lights) lights->Play(false);
+  if (std::exchange(m_IsAvenueOpen, false)) Props::TrafficLightController::Instance()->Play(false);
 }
 
-void Environment::RegDynamicProp(DynamicProp* prop) {
-  if (prop && std::find(DynamicProps.begin(), DynamicProps.end(), prop) == DynamicProps.end())
-    DynamicProps.push_back(prop);
+void Environment::RegDynamicProp(DynamicProp& prop) {
+  if (std::find(DynamicProps.begin(), DynamicProps.end(), &prop) == DynamicProps.end()) DynamicProps.push_back(prop);
 }
 void Environment::SetDerbyTrigger(DerbyArenaTrigger* trigger) { DerbyTrigger = trigger; }
-void Environment::UnregDynamicProp(DynamicProp* prop) { std::erase(DynamicProps, prop); }
+void Environment::UnregDynamicProp(DynamicProp& prop) { std::erase(DynamicProps, &prop); }
 
 void Environment::OnUpdate() {
   m_Timer += engine::loop.Time.Delta;
   if (m_Timer < DynamicPropsUpdateRateSecons) return;
   m_Timer = 0;
-  for (size_t i = 0; i < DynamicProps.size(); ++i)
-    if (DynamicProps[i]) DynamicProps[i]->TimePassed();
+  for (size_t i = 0; i < DynamicProps.size(); ++i) DynamicProps[i]->TimePassed();
 }
 
 }  // namespace Drav::Gameplay::Environment

@@ -41,8 +41,8 @@ class Environment : public engine::Component, public IInitializable {  // "Level
 
   void Initialize() override;
   bool IsInitialized() const override { return true; }
-  void RegDynamicProp(DynamicProp* prop);
-  void UnregDynamicProp(DynamicProp* prop);
+  void RegDynamicProp(DynamicProp& prop);
+  void UnregDynamicProp(DynamicProp& prop);
   void SetDerbyTrigger(DerbyArenaTrigger* trigger);
   // Where one plays alone: the streets that run east and west have green all the time.
   void OpenAvenue();

@@ -21,7 +21,7 @@ DESCRIBE(DestructibleProp) {
 
 // ---- What tells of the player's hits
 
-Environment* BaseProp::Environment() {
+Environment* BaseProp::Environment() {  // none where a prop stands without a level, or outlasts it
   if (!m_Environment) m_Environment = EntryPoint::Get<Gameplay::Environment::Environment>();
   return m_Environment.get();
 }
@@ -58,11 +58,11 @@ void DynamicProp::OnStart() {
   BaseProp::OnStart();
   InitialPosition = Object().Position();
   InitialRotation = Object().Rotation();
-  if (auto* environment = Environment()) environment->RegDynamicProp(this);
-  if (m_Body) m_Body->Sleep();
+  if (auto* environment = Environment()) environment->RegDynamicProp(*this);
+  m_Body->Sleep();
 }
 void DynamicProp::OnDestroy() {
-  if (auto* environment = Environment()) environment->UnregDynamicProp(this);
+  if (auto* environment = Environment()) environment->UnregDynamicProp(*this);
 }
 
 void DynamicProp::CollisionEnter(const engine::Collision& hit) {
@@ -83,7 +83,7 @@ void DynamicProp::TimePassed() {
 
 void DynamicProp::SetInitialPositionAndRotation() {
   Object().SetPose(InitialPosition, InitialRotation);
-  if (m_Body) m_Body->Sleep();
+  m_Body->Sleep();
 }
 
 // ---- Those that burst
@@ -94,37 +94,34 @@ void CompositePropPart::Init(CompositeProp& compositeProp) {
   _defaultLocalPosition = Object().LocalPosition();
   _defaultLocalRotation = Object().LocalRotation();
   _body->SetKinematic(true);
-  _body->OnCollisionEnter.Add(this, [this](const engine::Collision& hit) {
-    if (_compositeProp) _compositeProp->EnterCollisionPropPart(*this, hit);
-  });
+  _body->OnCollisionEnter.Add(
+      this, [this](const engine::Collision& hit) { _compositeProp->EnterCollisionPropPart(*this, hit); });
 }
 void CompositePropPart::Fracture(const engine::Vec3& force) {
   _body->SetKinematic(false);
   _body->AddForce(force * _multiplyFractureForce, _forceMode);
 }
 void CompositePropPart::Recovery() {
-  if (_body) _body->SetKinematic(true);
+  _body->SetKinematic(true);
   Object().SetLocalPosition(_defaultLocalPosition);
   Object().SetLocalRotation(_defaultLocalRotation);
 }
 
 void CompositeProp::OnStart() {
   Init();
-  if (auto* environment = Environment()) environment->RegDynamicProp(this);
+  if (auto* environment = Environment()) environment->RegDynamicProp(*this);
 }
 void CompositeProp::Init() {
   if (_parts.empty())
     for (auto* part : Object().GetAllInChildren<CompositePropPart>()) _parts.push_back(part);
-  for (auto& part : _parts)
-    if (part) part->Init(*this);
+  for (auto& part : _parts) part->Init(*this);
 }
 
 void CompositeProp::EnterCollisionPropPart(CompositePropPart&, const engine::Collision& hit) {
   if (_isFractured || Length(hit.RelativeVelocity) < _minVelocityForFractured) return;
   auto* vehicle = hit.Other->Object().GetInParents<Drav::VehicleManagment::Vehicle>();
   if (!vehicle) return;
-  for (auto& part : _parts)
-    if (part) part->Fracture(hit.RelativeVelocity);
+  for (auto& part : _parts) part->Fracture(hit.RelativeVelocity);
   if (hit.OtherBody) hit.OtherBody->SetVelocity(hit.RelativeVelocity * _multiplierRecoveryVehicleVelocity);
   auto* environment = Environment();
   if (SendEventCollision && environment && environment->LevelManager &&
@@ -144,14 +141,12 @@ void CompositeProp::TimePassed() {
 void CompositeProp::Recovery() {
   TimeWhenRecovered = engine::loop.Time.Game;
   EnvironmentEvents::PropRecovered(*this);
-  for (auto& part : _parts)
-    if (part) part->Recovery();
+  for (auto& part : _parts) part->Recovery();
   _isFractured = false;
   HideParts(false);
 }
 void CompositeProp::HideParts(bool hide) {
-  for (auto& part : _parts)
-    if (part) part->Object().SetActive(!hide);
+  for (auto& part : _parts) part->Object().SetActive(!hide);
   _isHided = hide;
 }
 
@@ -159,16 +154,14 @@ void CompositeProp::HideParts(bool hide) {
 
 DestructibleDependsHandler::DestructibleDependsHandler(DestructibleProp& owner) : Owner(&owner) {
   for (const DestructiblePropDepends& depends : owner.Depends) {
-    if (!depends.Prop) continue;
     m_Listeners += depends.Prop->OnDestruct.Add([this] { CheckDependencies(); });
     m_Listeners += depends.Prop->OnRepair.Add([this] { RepairDependencies(); });
   }
 }
 void DestructibleDependsHandler::CheckDependencies() {
-  if (!Owner) return;
   bool allAnd = true, anyOr = false, hasOr = false;
   for (const DestructiblePropDepends& depends : Owner->Depends) {
-    bool fallen = depends.Prop && depends.Prop->IsDestructed;
+    const bool fallen = depends.Prop->IsDestructed;
     if (depends.Operator == LogicalOperator::And) {
       allAnd &= fallen;
     } else {
@@ -178,9 +171,7 @@ void DestructibleDependsHandler::CheckDependencies() {
   }
   if (hasOr ? anyOr || allAnd : allAnd) Owner->TryDestruct(true);
 }
-void DestructibleDependsHandler::RepairDependencies() {
-  if (Owner) Owner->Repair();
-}
+void DestructibleDependsHandler::RepairDependencies() { Owner->Repair(); }
 void DestructibleDependsHandler::Dispose() {
   m_Listeners.Clear();
   Owner = nullptr;

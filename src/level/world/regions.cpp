@@ -21,10 +21,7 @@ void RegionManager::OnStart() {
 }
 
 engine::Task<void> RegionManager::InitializeAsync() {
-  co_await engine::Until([] {
-    auto* level = EntryPoint::Get<LevelManager>();
-    return level && level->IsInitialized();
-  });
+  co_await engine::Until([] { return engine::Ref(EntryPoint::Get<LevelManager>())->IsInitialized(); });
   m_Inited = true;
   LoadData();
   SendMessageVisitedRegionsToQuestController();
@@ -55,8 +52,7 @@ void RegionManager::CheckVisit() {
 Region* RegionManager::FindRegion(const engine::Vec3& position, bool ignoreY) const {
   Region* found = nullptr;
   for (const auto& region : m_Regions)
-    if (region && region->Contains(position, ignoreY) && (!found || region->Priority > found->Priority))
-      found = region.get();
+    if (region->Contains(position, ignoreY) && (!found || region->Priority > found->Priority)) found = region.get();
   return found;
 }
 

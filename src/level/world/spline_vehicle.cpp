@@ -185,14 +185,13 @@ void RigibodySplineTrailers::OnEnable() {
 
 void RigibodySplineVehicleWheelsAnimator::OnUpdate() {
   if (!_enabled || _wheels.empty() || _rigibodySplineVehicle->IsCulled) return;
-  auto* body = _rigibodySplineVehicle->Get<engine::RigidBody>();
-  _currentSpeed = body ? Length(body->Velocity()) : 0;
+  _currentSpeed = Length(engine::Ref(_rigibodySplineVehicle->Get<engine::RigidBody>())->Velocity());
   if (_currentSpeed <= 0) return;
   for (const WheelsContainer& group : _wheels) {
     float angle = engine::loop.Time.Delta * _currentSpeed / (std::max(0.01f, group.diameterWheel) * engine::Pi) * 360;
     Vec3 turn = group.directionRotation * (_reverse ? angle : -angle);
     for (const auto& wheel : group.wheels)
-      if (wheel) wheel->SetLocalRotation(wheel->LocalRotation() * engine::Quat::Euler(turn.x, turn.y, turn.z));
+      wheel->SetLocalRotation(wheel->LocalRotation() * engine::Quat::Euler(turn.x, turn.y, turn.z));
   }
 }
 

@@ -18,26 +18,24 @@ DESCRIBE(OnTownGround) {
 }
 
 void OnTownGround::OnCreate() {
-  auto* town = engine::world.FindFirst<engine::Town>();
-  if (!town) return engine::LogError("'{}' should stand on the ground of a town, but there is none", Object().Name);
+  const engine::Ref town = engine::world.FindFirst<engine::Town>();
   engine::Vec3 place = Object().Position();
   Object().SetPosition({place.x, town->Height(place), place.z});
 }
 
 // The meshes of the parked cars. The town stands before us in the scene, and so is prepared already.
 float TownProps::PrepareSome() {
-  auto* town = Object().Root().GetInChildren<engine::Town>();
-  if (!town || m_Prepared == town->Layout().Things.size()) return 1;
+  const engine::Ref town = Object().Root().GetInChildren<engine::Town>();
+  if (m_Prepared == town->Layout().Things.size()) return 1;
   const std::string& kind = town->Layout().Things[m_Prepared++].Kind;
   if (kind.starts_with("parked ")) TrafficCarBody::Prepare(kind.substr(7));
   return float(m_Prepared) / float(town->Layout().Things.size());
 }
 
 void TownProps::OnCreate() {
-  auto* streets = Navigation::TownStreets::Find();
-  auto* environment = engine::world.FindFirst<Environment>();
-  if (!streets) return;
-  std::vector<engine::recipes::Standing> things = streets->Town().Layout().Things;
+  auto& streets = Navigation::TownStreets::Find();
+  const engine::Ref environment = engine::world.FindFirst<Environment>();
+  std::vector<engine::recipes::Standing> things = streets.Town().Layout().Things;
   try {
     if (engine::recipes::Recipe::Exists(m_More)) {
       auto more = engine::recipes::ReadStandings(engine::recipes::Recipe::Load(m_More)["things"]);
@@ -51,7 +49,7 @@ void TownProps::OnCreate() {
     if (thing.Kind.starts_with("parked ") && !m_ParkedColors.empty()) {
       engine::SceneObject& car = engine::world.Create(thing.Kind, &Object());
       engine::Vec3 at{thing.At.x, 0, thing.At.y};
-      car.SetPose({at.x, streets->Town().Height(at), at.z}, engine::Quat::Euler(0, thing.Yaw, 0));
+      car.SetPose({at.x, streets.Town().Height(at), at.z}, engine::Quat::Euler(0, thing.Yaw, 0));
       auto& body = car.Add<TrafficCarBody>();
       body.Build(thing.Kind.substr(7), m_ParkedColors[size_t(thing.At.x * 3 + thing.At.y) % m_ParkedColors.size()]);
       body.Park(alone);
@@ -61,17 +59,16 @@ void TownProps::OnCreate() {
     if (found == m_Templates.end()) continue;
     engine::SceneObject& place = engine::world.Create(thing.Kind, &Object());
     engine::Vec3 at{thing.At.x, 0, thing.At.y};
-    at.y = streets->Town().Height(at);
+    at.y = streets.Town().Height(at);
     place.SetPose(at, engine::Quat::Euler(0, thing.Yaw, 0));
-    engine::SceneObject* object = engine::content.New(found->second, &place);
-    if (!object) continue;
+    const engine::Ref object = engine::content.New(found->second, &place);
     if (auto* box = object->Get<engine::BoxCollider>(); box && thing.Level > 0)
       place.SetPosition(at + engine::Vec3{0, float(thing.Level) * (box->Size.y + 0.005f), 0});
     auto* light = object->Get<Props::TrafficLight>();
     if (!light) continue;
-    int group = streets->Roads().AddSignal(thing.At, thing.Yaw);
+    int group = streets.Roads().AddSignal(thing.At, thing.Yaw);
     if (group >= 0) light->TrafficDirection = Props::TrafficDirection(group);
-    if (environment) environment->TrafficLights.push_back(light);
+    environment->TrafficLights.push_back(light);
   }
 }
 

@@ -20,7 +20,7 @@ DESCRIBE(DragControllerMultiplayer) {}
 
 void SetLamp(const std::vector<MaterialData>& lamp, float emission) {
   for (const MaterialData& part : lamp)
-    for (int index : part.MeshRenderer ? part.MaterialsIndexes : std::vector<int>()) {
+    for (int index : part.MaterialsIndexes) {
       engine::PropertyBlock block = part.MeshRenderer->GetPropertyBlock(index);
       block.Set(GameConstants::SHADER_PROPERTIES_LIGHT_EMMISION, emission);
       part.MeshRenderer->SetPropertyBlock(block, index);

@@ -24,16 +24,15 @@ float TrafficManager::PrepareSome() {
 }
 
 void TrafficManager::Initialize() {
-  auto* level = EntryPoint::Get<LevelManager>();
-  auto* streets = Navigation::TownStreets::Find();
-  if (!streets || !level || level->CurrentMode != SceneMode::Single || m_Recipes.empty()) return;
+  if (engine::Ref(EntryPoint::Get<LevelManager>())->CurrentMode != SceneMode::Single || m_Recipes.empty()) return;
+  const Navigation::RoadNetwork& roads = Navigation::TownStreets::Find().Roads();
   bool usable = false;
-  for (const Lane& lane : streets->Roads().Lanes()) usable |= lane.Road >= 0;
+  for (const Lane& lane : roads.Lanes()) usable |= lane.Road >= 0;
   if (!usable) return;
-  m_Traffic = std::make_unique<Traffic>(streets->Roads());
+  m_Traffic = std::make_unique<Traffic>(roads);
   m_Traffic->Lights = [](int group) {
     auto* lights = Props::TrafficLightController::Instance();
-    if (!lights) return Traffic::Light::Green;
+    if (!lights) return Traffic::Light::Green;  // the level is still being set up
     if (lights->IsSwitching()) return Traffic::Light::Yellow;
     return int(lights->TrafficDirection) == group ? Traffic::Light::Green : Traffic::Light::Red;
   };
@@ -72,10 +71,9 @@ void TrafficManager::FindObstacles() {
   m_Traffic->Obstacles.clear();
   for (const auto& vehicle : EntryPoint::Get<LevelManager>()->VehiclesOnLevel) {
     if (!vehicle || !vehicle->Object().Active()) continue;
-    Vec3 velocity =
-        vehicle->CarController && vehicle->CarController->RB ? vehicle->CarController->RB->Velocity() : Vec3{};
-    TrafficObstacle obstacle{vehicle->Object().Position(), vehicle->Object().Forward(), velocity};
-    if (vehicle->CarController) obstacle.HalfLength = std::max(obstacle.HalfLength, vehicle->CarController->Size / 2);
+    const Kiv::CarController& car = *vehicle->CarController;
+    TrafficObstacle obstacle{vehicle->Object().Position(), vehicle->Object().Forward(), car.RB->Velocity()};
+    obstacle.HalfLength = std::max(obstacle.HalfLength, car.Size / 2);
     m_Traffic->Obstacles.push_back(obstacle);
   }
   for (const Driver& driver : m_Drivers)
@@ -101,12 +99,10 @@ void TrafficManager::OnUpdate() {
   float seconds = std::min(engine::loop.Time.Delta, 0.1f);
   if (seconds <= 0) return;
   m_IsDark = engine::Environment::Current().IsDark();
-  auto* level = EntryPoint::Get<LevelManager>();
-  bool first = m_Center == Vec3{};
-  if (level->SelectedVehicle)
-    m_Center = level->SelectedVehicle->Object().Position();
-  else
-    return;
+  const auto& player = engine::Ref(EntryPoint::Get<LevelManager>())->SelectedVehicle;
+  if (!player) return;  // it is still being made
+  const bool first = m_Center == Vec3{};
+  m_Center = player->Object().Position();
   if (!first && Rests()) return;
   FindObstacles();
   if (first)
@@ -129,7 +125,7 @@ void TrafficManager::OnUpdate() {
 // While the window is hidden and the player's car stands, the others wait where they are.
 bool TrafficManager::Rests() {
   const auto& car = EntryPoint::Get<LevelManager>()->SelectedVehicle->CarController;
-  const bool rests = engine::display.Hidden && car && car->RB && Length(car->RB->Velocity()) < 0.1f;
+  const bool rests = engine::display.Hidden && Length(car->RB->Velocity()) < 0.1f;
   if (rests && !m_Rests)
     for (Driver& driver : m_Drivers)
       if (driver.Engine) driver.Engine->Stop();

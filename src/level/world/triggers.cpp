@@ -24,12 +24,11 @@ DESCRIBE(GarageMarkerTrigger) {
 }
 
 static bool IsPlayers(const engine::Collider& collider) {
-  auto* level = EntryPoint::Get<LevelManager>();
-  return level && level->IsPlayerVehicle(&collider);
+  return engine::Ref(EntryPoint::Get<LevelManager>())->IsPlayerVehicle(&collider);
 }
 
 void DerbyArenaTrigger::OnStart() {
-  if (auto* environment = EntryPoint::Get<Environment>()) environment->SetDerbyTrigger(this);
+  engine::Ref(EntryPoint::Get<Environment>())->SetDerbyTrigger(this);
   Trigger->OnTriggerEnter.Add(this, [](engine::Collider& other) {
     if (IsPlayers(other)) EnvironmentEvents::DerbyArenaEntered();
   });
@@ -38,7 +37,7 @@ void DerbyArenaTrigger::OnStart() {
   });
 }
 bool DerbyArenaTrigger::InDerby(const engine::SceneObject* transform) const {
-  return Trigger && transform && Trigger->Bounds().Contains(transform->Position());
+  return Trigger->Bounds().Contains(transform->Position());
 }
 
 void OutOfWorldBoundsTrigger::OnStart() {
