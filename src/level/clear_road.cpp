@@ -41,8 +41,7 @@ bool ClearRoad::IsDriving() {
 
 void ClearRoad::LookAtCar() {
   constexpr float walk = 1;  // metres a second
-  auto* level = EntryPoint::Get<LevelManager>();
-  const Kiv::CarController* car = level ? level->GetSelectedCar() : nullptr;
+  const Kiv::CarController* car = engine::Ref(EntryPoint::Get<LevelManager>())->GetSelectedCar();
   const bool steps = car && car->CarControl && car->CarControl->Acceleration() > 0.1f;
   m_StandsFor = car && !steps && car->CurrentSpeed < walk ? m_StandsFor + engine::loop.Time.Delta : 0;
 }
@@ -55,11 +54,10 @@ void ClearRoad::PutAway() {
 }
 
 void ClearRoad::HoldUprightPhone() {
-  auto* level = EntryPoint::Get<LevelManager>();
   if (!engine::display.Covered)
     m_Upright.reset();
-  else if (!m_Upright && level)
-    m_Upright = level->Take(VehicleManagment::DriverHold::Road);
+  else if (!m_Upright)
+    m_Upright = engine::Ref(EntryPoint::Get<LevelManager>())->Take(VehicleManagment::DriverHold::Road);
 }
 
 void ClearRoad::OnUpdate() {

@@ -21,7 +21,7 @@ void VehicleCloseDriftTracker::OnStart() {
   OnTracking.Add(panel, &UI::CloseDriftPanel::SetInfo);
   OnHideVisuals.Add(panel, &UI::CloseDriftPanel::Hide);
   OnEndingCloseDrift.Add(this, [this](int score) {  // it belongs to the drift that earned it, never to the next one
-    if (m_DriftTracker && m_DriftTracker->IsDriftingTime) m_DriftTracker->AddCloseScore(float(score));
+    if (m_DriftTracker->IsDriftingTime) m_DriftTracker->AddCloseScore(float(score));
   });
   auto follow = [this] { InitAsync(EntryPoint::Get<LevelManager>(), LifeToken()).Detach(); };
   Events::GameplayEvents::OnSetNewVehicle.Add(this, [follow](Vehicle&) { follow(); });
@@ -30,14 +30,12 @@ void VehicleCloseDriftTracker::OnStart() {
 
 engine::Task<void> VehicleCloseDriftTracker::InitAsync(engine::Ref<LevelManager> levelManager,
                                                        engine::CancelToken token) {
-  co_await engine::Until([levelManager] { return levelManager && levelManager->SelectedVehicle; }, token);
+  co_await engine::Until([levelManager] { return bool(levelManager->SelectedVehicle); }, token);
   SetTriggers(false);
   m_Triggers.Clear();
   m_Vehicle = levelManager->SelectedVehicle;
   m_DriftTracker = levelManager->GetOrAddDriftTracker();
   m_Holder = m_Vehicle->VehicleHolderCloseDrift;
-  if (!m_Holder || !m_Holder->m_TriggerR) co_return;
-
   if (m_LineRendererInstance) engine::world.Destroy(&m_LineRendererInstance->Object());
   m_LineRendererInstance = engine::world.Instantiate(*m_ProtoformLineRenderer, &m_Holder->Object());
   m_Triggers += m_Holder->m_TriggerR->OnStay.Add(this, [this](auto found) { Found(found, true); });
@@ -46,9 +44,8 @@ engine::Task<void> VehicleCloseDriftTracker::InitAsync(engine::Ref<LevelManager>
 }
 
 void VehicleCloseDriftTracker::SetTriggers(bool active) {
-  if (!m_Holder) return;
-  for (auto& trigger : {m_Holder->m_TriggerR, m_Holder->m_TriggerL})
-    if (trigger && trigger->Object().ActiveSelf() != active) trigger->Object().SetActive(active);
+  if (!m_Holder) return;  // it goes with its car
+  for (auto& trigger : {m_Holder->m_TriggerR, m_Holder->m_TriggerL}) trigger->Object().SetActive(active);
 }
 
 void VehicleCloseDriftTracker::SetState(CloseDriftState state) {
@@ -74,7 +71,7 @@ void VehicleCloseDriftTracker::ExitState() {
 
 void VehicleCloseDriftTracker::HideVisuals() {
   OnHideVisuals();
-  if (m_LineRendererInstance) m_LineRendererInstance->SetEnabled(false);
+  m_LineRendererInstance->SetEnabled(false);
 }
 
 void VehicleCloseDriftTracker::Found(std::span<engine::Collider* const> colliders, bool isRight) {
@@ -100,7 +97,7 @@ void VehicleCloseDriftTracker::FollowDrift(float seconds) {
 }
 
 void VehicleCloseDriftTracker::OnUpdate() {
-  if (!m_Holder || !m_Holder->Config || !m_DriftTracker || !m_Vehicle) return;
+  if (!m_Vehicle) return;  // it is still being made
   float seconds = engine::loop.Time.Delta;
   FollowDrift(seconds);
   if (m_CurState == CloseDriftState::TriggerFinding)
@@ -133,12 +130,10 @@ void VehicleCloseDriftTracker::Raycast(float seconds) {
       RaycastWithIgnoreList(origin, direction, hit, rules.RayLenght, rules.LayerMask, m_Vehicle->VehicleAllColliders) &&
       Distance(origin, hit.Point) < rules.MaxRayLenght;
   if (!near) return HideVisuals();
-  if (m_LineRendererInstance) {
-    m_LineRendererInstance->SetEnabled(true);
-    const engine::SceneObject& line = m_LineRendererInstance->Object();
-    m_LineRendererInstance->SetPosition(0, line.ToLocal(origin));
-    m_LineRendererInstance->SetPosition(1, line.ToLocal(hit.Point));
-  }
+  m_LineRendererInstance->SetEnabled(true);
+  const engine::SceneObject& line = m_LineRendererInstance->Object();
+  m_LineRendererInstance->SetPosition(0, line.ToLocal(origin));
+  m_LineRendererInstance->SetPosition(1, line.ToLocal(hit.Point));
   m_ScoreRest += seconds * float(rules.ScoreMultiplier);
   CurrentScore += int(m_ScoreRest);
   m_ScoreRest -= std::floor(m_ScoreRest);

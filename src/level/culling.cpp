@@ -35,7 +35,7 @@ void CullingObject::OnCreate() {
     auto cells = grid->GetActiveCells(Object().Position());
     CellId = cells.empty() ? 0 : cells[0];
   }
-  if (m_CullingManager) m_CullingManager->RegCullingObject(*this);
+  if (m_CullingManager) m_CullingManager->RegCullingObject(*this);  // things may stand without a level
 }
 void CullingObject::OnDestroy() {
   if (m_CullingManager) m_CullingManager->UnregCullingObject(*this);
@@ -43,8 +43,7 @@ void CullingObject::OnDestroy() {
 
 void CullingObject::Switch(bool cull) {
   if (IsCulled == cull) return;
-  for (auto& object : m_ObjectsForCulling)
-    if (object) object->SetActive(!cull);
+  for (auto& object : m_ObjectsForCulling) object->SetActive(!cull);
   IsCulled = cull;
   (cull ? OnCulling : OnUnCulling)();
 }
@@ -122,17 +121,17 @@ void CullingManager::Pass() {
   size_t most = m_UseBatching ? size_t(m_ObjectsPerFrame) : m_Processing.size();
   for (size_t tested = 0; m_Next < m_Processing.size() && tested < most; ++m_Next)
     if (m_Active.contains(m_Processing[m_Next]))  // not what was left behind since the pass began
-      tested += Test(m_Processing[m_Next].get(), car);
+      tested += Test(*m_Processing[m_Next], car);
   if (m_Next < m_Processing.size()) return;
   m_PassInProgress = false;
   m_Processing.clear();
 }
 
-bool CullingManager::Test(CullingObject* object, const engine::Vec3& car) const {
-  if (!object || !object->Enabled() || (m_SkipInactiveObjects && !object->Object().Active())) return false;
-  if (object->Object().Get<VehicleManagment::Vehicle>()) return false;
-  float square = LengthSquared(object->Object().Position() - car);
-  square <= object->DistanceCullingSqr() ? object->UnCull() : object->Cull();
+bool CullingManager::Test(CullingObject& object, const engine::Vec3& car) const {
+  if (!object.Enabled() || (m_SkipInactiveObjects && !object.Object().Active())) return false;
+  if (object.Object().Get<VehicleManagment::Vehicle>()) return false;
+  float square = LengthSquared(object.Object().Position() - car);
+  square <= object.DistanceCullingSqr() ? object.UnCull() : object.Cull();
   return true;
 }
 

@@ -9,9 +9,7 @@ DESCRIBE(VehicleDriftTracker) { d.Order(50); }  // after the car has moved
 
 const DriftConfiguration& VehicleDriftTracker::Rules() const {
   static const DriftConfiguration usual;
-  auto* own = m_Vehicle && m_Vehicle->Cofiguraton
-                  ? dynamic_cast<const DriftConfiguration*>(m_Vehicle->Cofiguraton->DriftConfig.get())
-                  : nullptr;
+  auto* own = m_Vehicle ? dynamic_cast<const DriftConfiguration*>(m_Vehicle->Cofiguraton->DriftConfig.get()) : nullptr;
   return own ? *own : usual;
 }
 
@@ -24,12 +22,11 @@ void VehicleDriftTracker::Init(Drav::VehicleManagment::Vehicle* vehicle) {
 }
 
 void VehicleDriftTracker::OnPhysicsStep() {
-  if (!m_Vehicle) return;
-  Kiv::CarController* car = m_Vehicle->CarController.get();
-  if (!car || !car->Object().Active() || !car->IsUsedPhysicsDrift())
-    return Step(nullptr, Rules(), engine::loop.Time.FixedStep);
-  engine::Vec3 velocity = car->RB->Velocity(), forward = m_Vehicle->Object().Forward();
-  DriftReading reading{-SignedAngle(velocity, forward, engine::Vec3::Up), car->SpeedInHour(), car->VehicleIsGrounded};
+  if (!m_Vehicle) return;  // it is still being made
+  const Kiv::CarController& car = *m_Vehicle->CarController;
+  if (!car.Object().Active() || !car.IsUsedPhysicsDrift()) return Step(nullptr, Rules(), engine::loop.Time.FixedStep);
+  engine::Vec3 velocity = car.RB->Velocity(), forward = m_Vehicle->Object().Forward();
+  DriftReading reading{-SignedAngle(velocity, forward, engine::Vec3::Up), car.SpeedInHour(), car.VehicleIsGrounded};
   Step(&reading, Rules(), engine::loop.Time.FixedStep);
 }
 

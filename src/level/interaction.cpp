@@ -37,11 +37,6 @@ static std::string Fill(const UniversalStringFormat& text, const std::vector<std
   return values.empty() ? text.ToString() : text.FormatWithArgs(arguments);
 }
 
-static void Complain(const engine::Component& about, std::string_view what, const std::string& more = {}) {
-  engine::Vec3 place = about.Object().Position();
-  engine::LogError("{}!!! Name: {}; Position: ({}, {}, {}){}", what, about.Object().Name, place.x, place.y, place.z,
-                   more);
-}
 std::string InteractionViewData::GetTitleText() const {
   return optionalData.overrideTitle.empty() ? Fill(viewConfig->StringTitle(), optionalData.titleArgs)
                                             : optionalData.overrideTitle;
@@ -110,19 +105,15 @@ bool InteractionController::StartInteraction(const InteractionViewDataConfig& vi
   if (!HasRoom(givesWay) || !canInteract) return false;
   m_GivesWay = givesWay;
   m_CurrentInteractionViewDataConfig = &viewConfig;
-  if (UpdateInteractionView()) m_CallbackInteract = std::move(callbackInteract);
+  UpdateInteractionView();
+  m_CallbackInteract = std::move(callbackInteract);
   return true;
 }
 
-bool InteractionController::UpdateInteractionView() {
-  if (!m_CurrentInteractionViewDataConfig) {
-    engine::LogInfo("Not found Interaction View Data!!!");
-    return false;
-  }
+void InteractionController::UpdateInteractionView() {
   SetActive(true);
   m_InteractionView->Show(InteractionViewData{m_CurrentInteractionViewDataConfig, {}}.GetActionText(),
                           [this](bool success) { Interact(success); });
-  return true;
 }
 
 void InteractionController::EndInteraction() {
@@ -143,7 +134,7 @@ bool InteractionController::IsKeyTaken() const {
   return !m_IsMobile && card && card->IsMainKey(m_KeyInteract);
 }
 void InteractionController::OnUpdate() {
-  if (!m_IsInteractionActive || m_IsMobile || !m_InteractionView || !m_InteractionView->Object().Active()) return;
+  if (!m_IsInteractionActive || m_IsMobile || !m_InteractionView->Object().Active()) return;
   m_InteractionView->GiveWay(IsKeyTaken());
   if (!engine::input.Pressed(m_KeyInteract)) return;
   engine::input.Take(m_KeyInteract);  // or it would also accept what is offered next
@@ -153,27 +144,19 @@ void InteractionController::OnUpdate() {
 void InteractionTrigger::OnStart() {
   if (!_triggerCollider) _triggerCollider = Get<engine::Collider>();
   if (!_scenodeWithIInteraction) _scenodeWithIInteraction = Object();
-  if (!_triggerCollider) return Complain(*this, "Missing Trigger Collider");
-  IInteraction* interaction = _scenodeWithIInteraction->Get<IInteraction>();
-  if (!interaction)
-    return Complain(*this, "IInteraction not found on target Scenode", "; Target: " + _scenodeWithIInteraction->Name);
-  _interaction = interaction;
+  _interaction = _scenodeWithIInteraction->Get<IInteraction>();
+  engine::Expect(bool(_interaction), "an InteractionTrigger whose object has no IInteraction");
   _triggerCollider->OnTriggerEnter.Add(this, &InteractionTrigger::Enter);
   _triggerCollider->OnTriggerExit.Add(this, &InteractionTrigger::Exit);
 }
 
 InteractionViewData InteractionTrigger::GetInteractionViewData() const {
-  return {_viewConfig.get(), _scenodeWithIInteraction && _interaction ? _interaction->GetOptionalInteractionViewData()
-                                                                      : InteractionOptionalViewData{}};
+  return {_viewConfig.get(), _interaction->GetOptionalInteractionViewData()};
 }
 
 void InteractionTrigger::Enter(engine::Collider& collider) {
-  auto* level = EntryPoint::Get<LevelManager>();
-  auto* controller = EntryPoint::Get<InteractionController>();
-  if (!_interaction || !_scenodeWithIInteraction || _playerCollider || !controller || !level ||
-      !level->IsPlayerVehicle(&collider))
-    return;
-  if (HasDelayInteraction()) return;
+  const engine::Ref level = EntryPoint::Get<LevelManager>();
+  if (_playerCollider || !level->IsPlayerVehicle(&collider) || HasDelayInteraction()) return;
   _playerCollider = collider;
   Offer();
 }
@@ -201,19 +184,18 @@ void InteractionTrigger::Confirm(bool success) {
 void InteractionTrigger::Exit(engine::Collider& collider) {
   if (_playerCollider != &collider) return;
   _playerCollider = nullptr;
-  if (auto* controller = EntryPoint::Get<InteractionController>()) controller->EndInteraction();
+  engine::Ref(EntryPoint::Get<InteractionController>())->EndInteraction();
 }
 
 void InteractionTriggerInfo::OnStart() {
   if (!m_Trigger) m_Trigger = Object().GetInParents<InteractionTrigger>();
-  if (!m_Trigger) return Complain(*this, "Error Init Interaction Trigger Info!!! Trigger is Null");
   RefreshWhenReady().Detach();
 }
 
 engine::Task<void> InteractionTriggerInfo::RefreshWhenReady() {
   co_await engine::Until([this] {  // what a station says depends on the car, which comes late in a room
-    auto* level = EntryPoint::Get<LevelManager>();
-    return m_Trigger && m_Trigger->Inited() && (!level || level->SelectedVehicle);
+    const engine::Ref level = EntryPoint::Get<LevelManager>();
+    return m_Trigger->Inited() && level->SelectedVehicle;
   });
   Refresh();
 }
@@ -225,7 +207,7 @@ void InteractionTriggerInfo::OnEnable() {
 }
 
 void InteractionTriggerInfo::Refresh() {
-  if (!m_Trigger || !m_Trigger->Inited() || !Object().Active()) return;
+  if (!m_Trigger || !m_Trigger->Inited() || !Object().Active()) return;  // it is refreshed once all have started
   InteractionViewData data = m_Trigger->GetInteractionViewData();
   m_TextTitle->Show(data.GetTitleText());
   m_TextTitle->SetColor(data.viewConfig->VisualColor());

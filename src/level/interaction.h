@@ -96,7 +96,7 @@ class InteractionController : public engine::Component, public Drav::IInitializa
   }
   void EndInteraction();
   void Interact(bool success);
-  bool UpdateInteractionView();
+  void UpdateInteractionView();
   // One key has one prompt: first the pay of a job that is done, then what stands here, then help for the car.
   bool IsKeyFree() const { return !m_IsInteractionActive && !IsKeyTaken(); }
 
@@ -119,7 +119,7 @@ class InteractionTrigger : public engine::Component {
  public:
   static constexpr float DELAY_BETWEEN_INTERACTION = 1;  // seconds after a confirmation
   InteractionViewData GetInteractionViewData() const;
-  bool Inited() const { return _interaction != nullptr; }
+  bool Inited() const { return bool(_interaction); }
   const InteractionViewDataConfig* ViewConfig() const { return _viewConfig.get(); }
   bool HasDelayInteraction() const { return engine::loop.Time.Game < _timeCanNextInteraction; }
   void UpdateDelayInteraction() { _timeCanNextInteraction = engine::loop.Time.Game + DELAY_BETWEEN_INTERACTION; }
@@ -136,7 +136,7 @@ class InteractionTrigger : public engine::Component {
   engine::Ref<InteractionViewDataConfig> _viewConfig;
   engine::Ref<engine::Collider> _triggerCollider;             // left out: the object's own
   engine::Ref<engine::SceneObject> _scenodeWithIInteraction;  // left out: the object itself
-  IInteraction* _interaction = nullptr;                       // lives with _scenodeWithIInteraction
+  engine::Ref<IInteraction> _interaction;                     // of that object
   engine::Ref<engine::Collider> _playerCollider;
   double _timeCanNextInteraction = 0;
 };

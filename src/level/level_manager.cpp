@@ -79,7 +79,7 @@ engine::Task<void> LevelManager::InitializeAsync() {
     if (auto* background = ::Multiplayer::Gameplay::BackgroundMultiplayerManager::Instance()) background->Stop();
     LevelRoomManager = engine::content.New<Multiplayer::Client::Gameplay::Room::LevelRoomManager>(
         GameConstants::RESOURCES_NAME_LEVEL_ROOM_MANAGER, Object().Parent());
-    m_SpawnFailed = !LevelRoomManager || !LevelRoomManager->CurrentRoom();  // it was lost while the level loaded
+    m_SpawnFailed = !LevelRoomManager->CurrentRoom();  // it was lost while the level loaded
     if (m_SpawnFailed) co_return;
     LevelRoomManager->InitializeAsync().Detach();
   } else {
@@ -109,11 +109,10 @@ void LevelManager::InitVehicle(Vehicle& vehicle) {
   SelectedVehicle = vehicle;
   DataTransfer::SetSelectedVehicleId(vehicle.Id());  // wherever he goes from here
   vehicle.Initialize(true, true, true);
-  if (auto* controller = Kiv::GameController::Instance()) controller->Init(vehicle.CarController.get());
+  engine::Ref(Kiv::GameController::Instance())->Init(vehicle.CarController.get());
   ApplyHolds();
   vehicle.CarController->RB->EnterTriggersAgain();  // pumps, races and jobs only know the player's car
   FollowWithTrackers();
-  if (!vehicle.Lights) return;
   vehicle.Lights->LightAgain();
   if (engine::Environment::Current().IsDark()) vehicle.Lights->HeadOn(false);
 }
@@ -122,8 +121,7 @@ void LevelManager::FollowWithTrackers() {
   if (auto* tracker = Get<VehicleDistanceTracker>()) tracker->Init(SelectedVehicle.get());
   if (auto* tracker = Get<VehicleDriftTracker>()) tracker->Init(SelectedVehicle.get());
   if (auto* tracker = Get<VehicleCollisionTracker>()) tracker->Init(SelectedVehicle.get());
-  if (auto* tracker = Get<VehicleGridTracker>(); tracker && SelectedVehicle)
-    tracker->Initialize(&SelectedVehicle->Object(), GridArea::Instance());
+  if (auto* tracker = Get<VehicleGridTracker>()) tracker->Initialize(&SelectedVehicle->Object(), GridArea::Instance());
   if (auto* marker = Object().Get<IVehicleMapObject>()) marker->Initialize(SelectedVehicle).Detach();
 }
 
@@ -139,8 +137,8 @@ void LevelManager::SetNewVehicle(Vehicle& vehicle) {
 bool LevelManager::TryDestroyVehicle(Vehicle* vehicle) {
   RequireLevelMode("TryDestroyVehicle");
   if (!vehicle) return false;
-  auto* change = CurrentMode == SceneMode::Multiplayer ? EntryPoint::Get<ChangeVehicleManager>() : nullptr;
-  if (change && change->Keeps(*vehicle)) return false;
+  if (CurrentMode == SceneMode::Multiplayer && engine::Ref(EntryPoint::Get<ChangeVehicleManager>())->Keeps(*vehicle))
+    return false;
   engine::world.Destroy(&vehicle->Object());
   return true;
 }
@@ -267,7 +265,7 @@ void LevelManager::Repair(bool smoothMeshRestore, bool moveCarWhileRestoring, bo
   };
   vehicle->DamageController->RestoreCar(smoothMeshRestore, moveCarWhileRestoring, restoreEngineFuel, restoreNitroFuel,
                                         restored);
-  if (auto* quests = EntryPoint::Get<QuestController>()) quests->SendMessage({QuestMessageType::RepairCar, 1});
+  engine::Ref(EntryPoint::Get<QuestController>())->SendMessage({QuestMessageType::RepairCar, 1});
 }
 
 void LevelManager::LeaveLevel(bool closeSession, bool isCarRepairShop) {
@@ -276,7 +274,7 @@ void LevelManager::LeaveLevel(bool closeSession, bool isCarRepairShop) {
   m_IsLeaving = true;  // nothing holds the way out up
   ApplyHolds();
   DataTransfer::SetIsCarRepairShop(isCarRepairShop);
-  if (SelectedVehicle && SelectedVehicle->Audio) SelectedVehicle->Audio->MuteSFX();
+  if (SelectedVehicle) SelectedVehicle->Audio->MuteSFX();
   if (CurrentMode == SceneMode::Multiplayer && LevelRoomManager)
     LevelRoomManager->LeaveRoom(true, closeSession);
   else
@@ -338,10 +336,10 @@ VehicleGridTracker& LevelManager::GetOrAddGridTracker() {
   return tracker;
 }
 
-IVehicleMapObject* LevelManager::GetOrAddVehicleMapObject() {
-  if (auto* known = Object().Get<IVehicleMapObject>()) return known;
-  IVehicleMapObject* marker = AddMapObject(Object());
-  if (marker) marker->Initialize(SelectedVehicle).Detach();
+IVehicleMapObject& LevelManager::GetOrAddVehicleMapObject() {
+  if (auto* known = Object().Get<IVehicleMapObject>()) return *known;
+  IVehicleMapObject& marker = *AddMapObject(Object());
+  marker.Initialize(SelectedVehicle).Detach();
   return marker;
 }
 

@@ -108,7 +108,7 @@ class LevelManager : public engine::Component,
   Drav::VehicleManagment::VehicleCollisionTracker& GetOrAddCollisionTracker();
   Drift::VehicleDriftTracker& GetOrAddDriftTracker();
   VehicleGridTracker& GetOrAddGridTracker();
-  IVehicleMapObject* GetOrAddVehicleMapObject();  // none in a program without maps
+  IVehicleMapObject& GetOrAddVehicleMapObject();
 
   // A module of the room, once the room is set up; none when the level isn't played in one.
   template <class T> engine::Task<T*> GetMultiplayerModuleAsync() {

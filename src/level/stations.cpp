@@ -25,8 +25,8 @@ static std::string PriceText(int cost) { return fmt::format("{} {}", TextHelper:
 static engine::Task<void> OfferMoneyLater(engine::Component& station, float seconds) {
   co_await engine::Delay(seconds);
   auto isThere = [place = station.Object().Position()] {
-    auto* level = EntryPoint::Get<LevelManager>();
-    return level && level->SelectedVehicle && Distance(level->SelectedVehicle->Object().Position(), place) < 15;
+    const engine::Ref car = engine::Ref(EntryPoint::Get<LevelManager>())->SelectedVehicle;
+    return car && Distance(car->Object().Position(), place) < 15;
   };
   ClearRoad::OfferMoney(station, isThere);
 }
@@ -34,15 +34,14 @@ static engine::Task<void> OfferMoneyLater(engine::Component& station, float seco
 static void ShowInsufficientFunds(engine::Component& station, engine::Connection& money, const std::string& label,
                                   int cost) {
   // A dry car's toast stays until it is filled up. This one would come after it, when he has paid.
-  auto* level = EntryPoint::Get<LevelManager>();
-  const Vehicle* car = level ? level->SelectedVehicle.get() : nullptr;
-  if (!car || !car->EngineFuel || !car->EngineFuel->IsEmpty)
+  const auto& tank = engine::Ref(EntryPoint::Get<LevelManager>())->SelectedVehicle->EngineFuel;
+  if (!tank || !tank->IsEmpty)
     Toast::Show(TextLocalizePresets::GetInsufficientFundsText(s_Red),
                 TextLocalizePresets::GetPaymentRequirementText(label, cost, "Soft"), 2.f);
   money.Disconnect();
   money = PlayerData::Money().OnAdd.Add(&station, [&station, &money, cost](int) {
     if (!PlayerData::Money().EnoughValue(cost)) return;
-    if (auto* trigger = station.Get<Kelto::InteractionSystem::InteractionTrigger>()) trigger->AskAgain();
+    engine::Ref(station.Get<Kelto::InteractionSystem::InteractionTrigger>())->AskAgain();
     money.Disconnect();
   });
 }
@@ -69,17 +68,15 @@ static bool NeedsNothing(const Vehicle& car) {
 }
 
 bool RepairStation::PrepareInteraction(engine::Collider& playerCollider) {
-  auto* car = playerCollider.Object().GetInParents<Vehicle>();
-  if (!car) return false;
-  if (NeedsNothing(*car))
+  if (NeedsNothing(*playerCollider.Object().GetInParents<Vehicle>()))
     Toast::Show(Translate("key_vehicle_whole_notify"), Translate("key_vehicle_whole_repair_notify"), 3.f);
   if (PlayerData::Money().EnoughValue(REPAIR_COST)) return true;
   RefusePayment();
   return false;
 }
 
-InteractionData RepairStation::Interact(engine::Collider& playerCollider, bool success) {
-  if (!success || !playerCollider.Object().GetInParents<Vehicle>()) return {};
+InteractionData RepairStation::Interact(engine::Collider&, bool success) {
+  if (!success) return {};
   if (!PlayerData::Money().TrySpend(REPAIR_COST)) {
     RefusePayment();
     return {};
@@ -122,15 +119,14 @@ QuestMessage AbstractStation::Filled() const {
 }
 // By the task on the card, which can then be done with a full tank too.
 bool AbstractStation::IsFillingWanted() const {
-  auto* quests = EntryPoint::Get<QuestController>();
-  Kelto::QuestSystem::QuestInstance* shown = quests ? quests->FindQuestWithHighestPriority(true, true) : nullptr;
+  const engine::Ref quests = EntryPoint::Get<QuestController>();
+  Kelto::QuestSystem::QuestInstance* shown = quests->FindQuestWithHighestPriority(true, true);
   const auto* goal = shown ? shown->CurrentGoalConfig() : nullptr;
   return goal && goal->IsMessageValid(Filled());
 }
 
 AbstractStation::Tank* AbstractStation::FindTank(const engine::SceneObject& partOfCar) const {
-  auto* vehicle = partOfCar.GetInParents<Vehicle>();
-  return vehicle ? GetTank(vehicle->Object()) : nullptr;
+  return GetTank(partOfCar.GetInParents<Vehicle>()->Object());
 }
 
 void AbstractStation::RefusePayment(int price) {
@@ -139,8 +135,8 @@ void AbstractStation::RefusePayment(int price) {
 }
 
 InteractionOptionalViewData AbstractStation::GetOptionalInteractionViewData() {
-  auto* level = EntryPoint::Get<LevelManager>();
-  Tank* tank = level && level->SelectedVehicle ? FindTank(level->SelectedVehicle->Object()) : nullptr;
+  const engine::Ref car = engine::Ref(EntryPoint::Get<LevelManager>())->SelectedVehicle;
+  Tank* tank = car ? GetTank(car->Object()) : nullptr;
   InteractionOptionalViewData data{.titleArgs = {GetTextStationTitle()},
                                    .descriptionArgs = {PriceText(tank ? tank->GetCost() : 0)}};
   if (!tank)
@@ -172,7 +168,7 @@ InteractionData AbstractStation::Interact(engine::Collider& playerCollider, bool
   }
   StatwellSender::SendEvent(GetStatwellEventName());
   tank->Full();
-  if (auto* quests = EntryPoint::Get<QuestController>()) quests->SendMessage(Filled());
+  engine::Ref(EntryPoint::Get<QuestController>())->SendMessage(Filled());
   Toast::Show(GetTextRefual(), TextLocalizePresets::GetSpentCurrencyText(price, "Soft"), 2.f, true);
   return {true, true};
 }
