@@ -182,7 +182,10 @@ void EventManager::Release(BaseGameEventPanel* panel) {
   panel->Close();
 }
 
-bool EventManager::NeedCursor() const { return m_CachedStartedInfoPanel->IsOpen() || m_CachedEndedInfoPanel->IsOpen(); }
+bool EventManager::NeedCursor() const {  // asked in each frame, also before the room is set up
+  auto isOpen = [](const auto& panel) { return panel && panel->IsOpen(); };
+  return isOpen(m_CachedStartedInfoPanel) || isOpen(m_CachedEndedInfoPanel);
+}
 
 BaseGameEventsEventInfoPanel* EventManager::GetStartPanel() {
   m_CachedStartPanel->SetFucnShouldBeOpened([this] { return !GameplayPanelUsed(); });  // which stands in the same place
