@@ -33,7 +33,10 @@ static IGarageLobby& Lobby() { return *engine::world.FindFirst<IGarageLobby>(); 
 static IGarageTuning& Tuning() { return *engine::world.FindFirst<IGarageTuning>(); }
 static UpgradeManager& Upgrades() { return *EntryPoint::Get<UpgradeManager>(); }
 
-bool UiGarageController::IsRoomInBackground() { return Lobby().IsRoomInBackground(); }
+bool UiGarageController::IsRoomInBackground() {
+  auto* lobby = engine::world.FindFirst<IGarageLobby>();  // a level, whose chat asks too, has none
+  return lobby && lobby->IsRoomInBackground();
+}
 
 static void Show(engine::Component* part, bool shown) {
   if (part) part->Object().SetActive(shown);
