@@ -39,9 +39,10 @@ struct ShareOfAddress {
   Allowance Entering{1000, 4};        // rooms, of which all in them are told
   Allowance Coming{1000, 0.2};        // for the first time, to stay
   Allowance Greeting{20, 0.25};       // lines to everybody on the first day, as nobody can ignore who always comes anew
+  Allowance Chatting{40, 1};          // such lines of all others: who came before midnight isn't new after it
   bool IsFull(double now) {           // and so as good as a new one
     return std::ranges::all_of(
-        std::array{&Writing, &Reporting, &Founding, &Ranking, &Changing, &Entering, &Coming, &Greeting},
+        std::array{&Writing, &Reporting, &Founding, &Ranking, &Changing, &Entering, &Coming, &Greeting, &Chatting},
         [now](Allowance* store) { return store->Left(now) >= store->Most(); });
   }
 };

@@ -303,6 +303,42 @@ TEST_CASE("who always comes anew says little to everybody, and two newcomers of 
   CHECK(refusal == "NEWCOMERS_FLOOD");
 }
 
+TEST_CASE("addresses full of names that came on two days leave newcomers their say, also their own") {
+  constexpr int addresses = 5, names = 10, seconds = 60;
+  auto nameOf = [](int address, int i) { return fmt::format("regular {} {}", address, i % names); };
+  Chat chat;
+  {
+    Archive archive(chat.Store);
+    for (int i = 0; i < addresses * names; ++i) {
+      const std::string name = nameOf(i / names, i);
+      const UserRecord user{.Id = engine::Fingerprint(name),
+                            .ExtId = name,
+                            .Name = name,
+                            .FirstVisit = Today() - 1,
+                            .LastVisit = Today()};
+      archive.Put("ChatUsers", user.Id, engine::Save(user, engine::PlainFormat));
+    }
+  }
+  chat.Restart();
+  auto arrive = [&](const std::string& login, const std::string& address) {
+    Player& player = chat.Connect(login, address);
+    chat.Ask(player, CONNECT_TO_ROOM, Chat::RoomOf(GlobalRoomId));
+    return &player;
+  };
+  std::vector<Player*> strangers;
+  for (int i = 0; i < addresses * names; ++i)
+    strangers.push_back(arrive(nameOf(i % addresses, i / addresses), fmt::format("10.9.9.{}", i % addresses)));
+  Player *guest = arrive("", "10.8.8.8"), *neighbour = arrive("", "10.9.9.0");
+  const JsonValue line = Content({{"text", "Hello!"}});
+  int heard = 0;
+  for (int second = 0; second < seconds; ++second, chat.Step(1)) {
+    for (Player* stranger : strangers) heard += chat.Ask(*stranger, MSG, line, GlobalRoomId).empty();
+    if (second >= 10 && second % 5 == 0)
+      for (Player* player : {guest, neighbour}) CHECK(chat.Ask(*player, MSG, line, GlobalRoomId) == "");
+  }
+  CHECK(heard < addresses * 120);
+}
+
 TEST_CASE("whoever keeps changing what a popular player reads of friends and requests costs him little of his line") {
   Chat chat;
   {

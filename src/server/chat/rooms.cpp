@@ -110,9 +110,13 @@ ChatServer::Reply ChatServer::Write(User& user, const Message& message) {
   if (!user.Writing.Take(1, m_Now)) return refuse("FLOOD");
   if (IsObscene(text)) return refuse("OBSCENT");
   if (receiver && receiver->Ignores(user.Kept.ExtId)) return Success();
-  if (room && room->Id == GlobalRoomId && !IsKnown(user) && !ShareOf(user).Greeting.Take(1, m_Now)) {
-    Notice(user, message.To, "FLOOD");  // earlier games know no other word for it
-    return Refusal("NEWCOMERS_FLOOD");
+  if (room && room->Id == GlobalRoomId) {
+    const bool isKnown = IsKnown(user);
+    Limits::ShareOfAddress& share = ShareOf(user);
+    if (!(isKnown ? share.Chatting : share.Greeting).Take(1, m_Now)) {
+      Notice(user, message.To, "FLOOD");  // earlier games know no other word for it
+      return Refusal(isKnown ? "FLOOD" : "NEWCOMERS_FLOOD");
+    }
   }
   if (!IsHeard(user, receiver ? receiver->Hearing : room->Hearing)) return refuse("FLOOD");
 
