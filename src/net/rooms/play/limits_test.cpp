@@ -313,6 +313,38 @@ TEST_CASE("neighbours who send much at once and take turns in a room throw nobod
   CHECK(honest.IsConnected());
 }
 
+TEST_CASE("rooms that come and go all the time cost who looks at their list little of his line") {
+  HostilePlay play;
+  BareClient& anna = play.AddStranger();
+  anna.Send(anna.JoinLobby());
+  play.Run(0.5);
+  Server::LobbyServerView& lobby = *play.Server->LobbyController.Lobbies().front();
+  engine::Random random(1);
+  auto addRoom = [&] { lobby.AddRoom(UsualRoom(Noise(random, 32))).Name = Noise(random, 60); };
+  auto sentWithin = [&](double seconds) {
+    anna.ReceivedBytes = 0;
+    play.Run(seconds);
+    return anna.ReceivedBytes;
+  };
+  addRoom();
+  CHECK(sentWithin(0.25) > 0);
+  addRoom();
+  CHECK(sentWithin(0.25) > 0);
+
+  while (lobby.Rooms.size() < Server::Limits::MaxEmptyRooms) addRoom();
+  size_t sent = 0;
+  constexpr int seconds = 20;
+  for (int i = 0; i < 10 * seconds; ++i) {
+    lobby.RemoveRoom(*lobby.Rooms.front());
+    addRoom();
+    sent += sentWithin(0.1);
+  }
+  CHECK(sent < seconds * 40 * Server::Limits::KB);
+  addRoom();
+  anna.Send(anna.InRoom(OpCode::LobbyEventUpdate).Build());
+  CHECK(sentWithin(0.05) > 0);
+}
+
 TEST_CASE("rooms that nobody plays in are few, small and soon gone, and the list always shows those with players") {
   HostilePlay play;
   play.AddInRoom("anna");

@@ -97,9 +97,10 @@ const EncodedCommand& LobbyServerView::RoomList() {
   return m_List;
 }
 
-// Everybody gets the whole list, so it is packed once for all, and comes the more seldom the more there is to send.
+// Everybody gets the whole list, so it is packed once for all, and comes the more seldom the more there is to send,
+// to all together or to each: somebody may change it all the time.
 void LobbyServerView::SendRoomList() {
-  constexpr double shortestPause = 0.2, longestPause = 5, bytesPerSecond = 4e6;
+  constexpr double shortestPause = 0.2, longestPause = 5, bytesPerSecond = 4e6, bytesPerSecondOfEach = 32e3;
   if (!m_ListIsDue || engine::loop.Time.Real < m_NextList) return;
   m_ListIsDue = false;
   const EncodedCommand list = RoomList();
@@ -113,7 +114,8 @@ void LobbyServerView::SendRoomList() {
     m_Server.Network.Send(player->ClientId, *packet);
     bytes += list->size();
   }
-  m_NextList = engine::loop.Time.Real + std::clamp(double(bytes) / bytesPerSecond, shortestPause, longestPause);
+  const double pause = std::max(double(bytes) / bytesPerSecond, double(list->size()) / bytesPerSecondOfEach);
+  m_NextList = engine::loop.Time.Real + std::clamp(pause, shortestPause, longestPause);
   for (size_t i = Rooms.size(); i-- > 0;)
     if (Rooms[i]->RemovedFromList) RemoveRoom(*Rooms[i]);
 }
