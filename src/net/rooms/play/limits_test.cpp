@@ -313,6 +313,40 @@ TEST_CASE("neighbours who send much at once and take turns in a room throw nobod
   CHECK(honest.IsConnected());
 }
 
+TEST_CASE("who has neighbours that use up what one address may send a room gets in, and his next car is seen") {
+  HostilePlay play;
+  play.Network.From = "10.0.0.1";
+  BareClient& anna = play.AddStranger();
+  anna.Send(Batch({anna.JoinLobby(), anna.Create(UsualRoom("room")), anna.Join()}));
+  int calls = 0;
+  anna.OnCommand = [&](const CommandMessage& news) { calls += news.OpCode == OpCode::RoomEventRPC; };
+  play.Network.From = "10.0.0.2";
+  play.AddMember();
+  Server::RoomServerView& room = *play.ServerRoom();
+  auto leave = [&](double bytes) {  // of their share
+    Common::Allowance& share = room.ShareOf(*room.Players.back());
+    share.Owe(share.Left(engine::loop.Time.Real) - bytes, engine::loop.Time.Real);
+  };
+
+  BareClient& he = play.AddStranger();
+  he.Send(he.JoinLobby());
+  play.Run(0.1);
+  leave(1);
+  he.Send(he.Join({{{"long", std::string(5000, 'x')}}}));
+  play.Run(0.2);
+  CHECK(room.Players.size() == 3);
+
+  he.Send(he.Instantiate("car"));
+  play.Run(0.1);
+  Common::RpcData exchange{1, Common::RoomUserId(he.ChatId), "RPCSpawnVehicle"};
+  exchange.RpcParameters = {std::string(32, 'x'), engine::Vec3(1.5f), engine::Quat()};
+  const Bytes call = BinarySerializer::Serialize(Value(exchange), true);
+  leave(-100000);
+  he.Send(he.InRoom(OpCode::RoomEventRPC, PayloadFlag::RoomRpcData, call));
+  play.Run(0.1);
+  CHECK(calls == 1);
+}
+
 TEST_CASE("rooms that come and go all the time cost who looks at their list little of his line") {
   HostilePlay play;
   BareClient& anna = play.AddStranger();

@@ -130,7 +130,11 @@ void RoomMamager::CmdServerRoomJoin(ConnectionId connection, const std::string& 
   if (player->UserId == room->OwnerUserId) *cost += BinarySerializer::CostOf(room->CustomProperties, {}).value_or(0);
   const size_t relayed = 2 * *cost;  // the others hear of his leaving, too
   if (!MayRelay(*player, Limits::RelayCost + relayed)) return;
-  if (!room->TakeShare(*player, relayed)) return SendPlayerJoinRoomResult(*player, *room, ResponseCode::RoomIsFull);
+  // He gets in while anything is left of his address's share: his neighbours may keep it nearly empty.
+  Common::Allowance& share = room->ShareOf(*player);
+  if (share.Left(engine::loop.Time.Real) <= 0)
+    return SendPlayerJoinRoomResult(*player, *room, ResponseCode::RoomIsFull);
+  share.Owe(double(relayed), engine::loop.Time.Real);
   player->CustomProperties.Merge(merged, true, true);
   room->AddPlayerToJoinQueue(*player);
 }
@@ -256,7 +260,8 @@ void RoomMamager::CmdServerRoomEventRPC(PlayerServerView& sender, const Nox::Ser
     const std::string* whom = call.RpcParameters.empty() ? nullptr : call.RpcParameters.front().If<std::string>();
     return Kick(*sender.Room, sender.UserId, whom ? *whom : "");
   }
-  sender.Room->Relay(sender, ServerNetworkPeer::CreateResponceRoomEventRPC(rpcData));
+  const bool mayBeOwed = rpcData.size() <= Limits::ShortCall;
+  sender.Room->Relay(sender, ServerNetworkPeer::CreateResponceRoomEventRPC(rpcData), mayBeOwed);
 }
 
 // A change costs as much as the properties that the others are sent, also when it is refused. Its sender is told, too:

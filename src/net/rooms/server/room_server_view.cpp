@@ -290,16 +290,21 @@ bool RoomServerView::Expired(int64_t now) const {
   return LastChangedRoomTimestamp + life < now;
 }
 
-bool RoomServerView::TakeShare(const PlayerServerView& sender, size_t bytes) {
-  const double now = engine::loop.Time.Real;
-  const std::string address = m_Server.Network.AddressOf(sender.ClientId);
-  if (address == engine::Seats::ProxyAddress) return true;
-  std::erase_if(m_Shares, [&](auto& share) { return share.second.FullAgain() <= now; });  // as good as a new one
-  return m_Shares.try_emplace(address, Limits::RelayingOfAddress).first->second.Take(double(bytes), now);
+Common::Allowance& RoomServerView::ShareOf(const PlayerServerView& sender) {
+  std::erase_if(m_Shares, [&](auto& share) {
+    const bool isAsGoodAsNew = share.second.FullAgain() <= engine::loop.Time.Real;
+    return isAsGoodAsNew || share.first == engine::Seats::ProxyAddress;  // whose players share nothing
+  });
+  return m_Shares.try_emplace(m_Server.Network.AddressOf(sender.ClientId), Limits::RelayingOfAddress).first->second;
 }
 
-bool RoomServerView::Relay(const PlayerServerView& sender, const EncodedCommand& command) {
-  if (command && !TakeShare(sender, command->size())) return false;
+bool RoomServerView::Relay(const PlayerServerView& sender, const EncodedCommand& command, bool mayBeOwed) {
+  const double bytes = command ? double(command->size()) : 0, now = engine::loop.Time.Real;
+  Common::Allowance& share = ShareOf(sender);
+  if (mayBeOwed)
+    share.Owe(bytes, now);
+  else if (!share.Take(bytes, now))
+    return false;
   SendToOthers(sender, command);
   return true;
 }

@@ -73,11 +73,12 @@ class RoomServerView : public RoomInfo {
   void DropTakenExternalId(PlayerServerView& player) const;  // nothing proves one, but no two members share one
   void RemovePlayer(PlayerServerView& player);               // with his objects; the others are told
   // The players of one address have one allowance for all that they send the others here, also when they take turns in
-  // its seats. Where it is used up nobody has to go, as it may be his neighbour's doing: the others miss a moment, and
-  // hear of what lasts within a second. False: not that much is left.
-  bool TakeShare(const PlayerServerView& sender, size_t bytes);
-  bool Relay(const PlayerServerView& sender, const EncodedCommand& command);  // false, as above: they don't get it
-  void TellWhatIsLate();                                                      // once a second
+  // its seats. Where it is used up nobody has to go, as it may be his neighbour's doing: the others miss a moment, but
+  // hear within a second of what lasts, except dents.
+  Common::Allowance& ShareOf(const PlayerServerView& sender);
+  // False: too little is left for it, and it may not be owed.
+  bool Relay(const PlayerServerView& sender, const EncodedCommand& command, bool mayBeOwed = false);
+  void TellWhatIsLate();  // once a second
   void SendToOthers(const PlayerServerView& sender, const EncodedCommand& command) const;
   void SendToAll(const EncodedCommand& command) const;
 
