@@ -406,6 +406,8 @@ bool EventSystem::Key(const KeyEvent& event) {
 bool EventSystem::Walk(KeyArea& area, Vec2 way) {
   auto* canvas = area.Object().GetInParents<Canvas>();
   if (!canvas) return false;
+  // A held key is faster than a list glides, and there the next row is only made when this one comes into view.
+  if (auto* scroll = m_Selected ? m_Selected->GetInParents<ScrollView>() : nullptr) scroll->ShowFully(*m_Selected, 0);
   canvas->Arrange();
 
   struct Candidate {

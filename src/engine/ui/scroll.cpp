@@ -304,11 +304,12 @@ bool List::Arrange(RectTransform& own, int axis) {
     SetRange(own, 1, all - window);
     offset = atEnd ? std::max(0.f, all - window) : Offset().y;
 
+    // Keys only lead to rows that exist, so the next one does although a gap keeps it out of sight.
     int first = 0;
     float top = m_Padding.Top;
-    while (first < lines && top + LineHeight(first) < offset) top += LineHeight(first++) + m_Gap;
+    while (first < lines && top + LineHeight(first) + m_Gap < offset) top += LineHeight(first++) + m_Gap;
     int last = first;
-    for (float at = top; last < lines && at < offset + window; ++last) at += LineHeight(last) + m_Gap;
+    for (float at = top; last < lines && at < offset + window + m_Gap; ++last) at += LineHeight(last) + m_Gap;
 
     int from = first * m_UsedColumns, to = std::min(m_Count, last * m_UsedColumns);
     std::vector<int> missing;

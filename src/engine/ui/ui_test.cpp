@@ -466,6 +466,27 @@ TEST_CASE("a list that is filled again shows each entry in the row where it stoo
   CHECK(list.RowOf(11)->Get<Row>()->m_Label->Shown() == "c11");
 }
 
+TEST_CASE("keys lead through a whole list and back, also when they are held") {
+  Stage stage;
+  SceneObject& panel = Make(stage, R"({ "panel": null, "KeyArea": {}, "children": [
+    { "list cars": 2, "at": "top left", "width": 300, "height": 400, "gap": 12, "each": {
+      "row": 0, "TestRow": {}, "face": "row", "height": 60, "Button": {}, "children": [ { "text label": "" } ] } },
+    { "button join": "key_yes", "at": "bottom left" } ] })");
+  auto& list = Part<ui::List>(panel, "cars");
+  list.Fill<Row>(40, [](Row& row, int i) { row.m_Label->Show("Car " + std::to_string(i)); });
+  stage.Wait(0.05f);
+  for (float pause : {0.5f, 0.03f}) {
+    CAPTURE(pause);
+    events.Select(list.RowOf(0), true);
+    for (auto [key, way] : {std::pair{Key::Down, 1}, {Key::Up, -1}})
+      for (int line = way > 0 ? 1 : 18; line >= 0 && line < 20; line += way) {
+        stage.Press(key);
+        stage.Wait(pause);
+        REQUIRE(events.Selected() == list.RowOf(2 * line));
+      }
+  }
+}
+
 TEST_CASE("a button in a row that is one itself is pressed also right after the row") {
   Stage stage;
   SceneObject& row = Make(stage, R"({ "button row": "", "at": "center", "width": 200, "height": 40, "children": [
