@@ -1,4 +1,6 @@
 // Keys, typed text and the clipboard.
+import { ifAllowed } from "./host.js";
+
 const NAMES = {
   Enter: "Return", Equal: "Equals", Backquote: "BackQuote", NumpadAdd: "PadPlus", NumpadSubtract: "PadMinus", NumpadDecimal: "PadPeriod",
 };
@@ -21,6 +23,10 @@ export class Keys {
 
   constructor(program) {
     this.#program = program;
+    const layout = navigator.keyboard?.getLayoutMap(); // only Chromium tells, and only pages from https://
+    ifAllowed("to name keys", layout?.then((letters) => {
+      for (const [code, letter] of letters) program.call("KeyPrinted", nameOf(code), letter.codePointAt(0));
+    }));
     addEventListener("keydown", (event) => this.#key(event, true));
     addEventListener("keyup", (event) => this.#key(event, false));
     this.#field.addEventListener("input", (event) => event.isComposing || this.#takeText());

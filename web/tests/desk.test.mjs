@@ -4,13 +4,20 @@ import test from "node:test";
 import { DESK, MARKET_FIELD, pageTest, root, until } from "./harness.mjs";
 
 const MEGABYTE = 1 << 20;
+const FRENCH = { KeyA: "q", KeyD: "d", KeyE: "e", KeyM: ",", KeyQ: "a", KeyS: "s", KeyW: "z", KeyZ: "w" };
 
 pageTest("at a desk: a drive by keys, with sound, a locked pointer and a window that changes", async (open) => {
-  const tab = await (await open("desk", DESK)).tab();
+  const browser = await open("desk", DESK);
+  await browser.context.addInitScript((letters) => {
+    const getLayoutMap = async () => new Map(Object.entries(letters));
+    Object.defineProperty(Navigator.prototype, "keyboard", { get: () => ({ getLayoutMap }) });
+  }, FRENCH);
+  const tab = await browser.tab();
   const { keyboard } = tab.page;
   await tab.where("buttonPlay");
   assert((await tab.picture("desk 1 garage")) > 200);
   await tab.press("buttonPlay", "garage_alone", "level_town");
+  await tab.until("Z Q S D");
   await tab.car();
 
   await tab.play(MARKET_FIELD);

@@ -112,6 +112,9 @@ class Input {
   std::function<std::string()> ReadClipboard;  // set by the window; without one the text stays in this program
   std::function<void(const std::string&)> WriteClipboard;
 
+  // The character that the player's keyboard has where others have this letter; 0 if it isn't known. Set by the window.
+  std::function<char32_t(Key)> PrintedOn;
+
  private:
   struct Switch {
     bool Held = false, Pressed = false, Released = false;

@@ -164,6 +164,10 @@ std::string Window::Open(const WindowOptions& options) {
     return copy;
   };
   input.WriteClipboard = [](const std::string& text) { SDL_SetClipboardText(text.c_str()); };
+  input.PrintedOn = [](Key letter) -> char32_t {
+    const int code = SDL_GetKeyFromScancode(SDL_Scancode(SDL_SCANCODE_A + int(letter) - int(Key::A)));
+    return code & SDLK_SCANCODE_MASK ? 0 : char32_t(code);
+  };
   EndWithDisplay(*handle->Window);
   m_Handle = std::move(handle);
   m_Mode = options.Mode;
@@ -180,6 +184,7 @@ void Window::Close() {
   if (!m_Handle) return;
   input.ReadClipboard = nullptr;
   input.WriteClipboard = nullptr;
+  input.PrintedOn = nullptr;
   ClosesItself();
   m_Handle.reset();
   m_Mode = WindowMode::None;

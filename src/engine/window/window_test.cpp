@@ -30,6 +30,7 @@ TEST_CASE("shortcuts go by the key's place and type nothing, also on a keyboard 
     CHECK(typed == press.Typed);
     CHECK(input.Held(Key::V));
   }
+  CHECK(input.PrintedOn(Key::Z) == 'z');
   window.Close();
 }
 

@@ -2,6 +2,8 @@
 #include <emscripten.h>
 #include <emscripten/html5.h>
 
+#include <map>
+
 #include "engine/input/display.h"
 #include "engine/input/input.h"
 #include "engine/platform/application.h"
@@ -31,6 +33,7 @@ Window::~Window() {}
 
 // A page gets the clipboard only at the moment of pasting, which comes before the frame that sees the keys.
 static std::string s_Pasted;
+static std::map<Key, char32_t> s_Printed;
 
 std::string Window::Open(const WindowOptions& options) {
   EmscriptenWebGLContextAttributes wanted;
@@ -47,6 +50,7 @@ std::string Window::Open(const WindowOptions& options) {
 
   input.ReadClipboard = [] { return s_Pasted; };
   input.WriteClipboard = [](const std::string& text) { PageCopy(text.c_str()); };
+  input.PrintedOn = [](Key letter) { return s_Printed[letter]; };
   PageOpenWindow();
   SetTitle(options.Title);
   if (options.Fullscreen) SetFullscreen(true);
@@ -98,6 +102,10 @@ EMSCRIPTEN_KEEPALIVE bool KeyChanged(const char* name, size_t size, bool down, b
   if (!key) return false;
   input.Feed({.What = down ? InputEvent::Kind::KeyDown : InputEvent::Kind::KeyUp, .Key = *key, .Repeat = repeat});
   return true;
+}
+
+EMSCRIPTEN_KEEPALIVE void KeyPrinted(const char* name, size_t size, int character) {
+  if (std::optional<Key> key = ParseEnum<Key>(std::string_view(name, size))) s_Printed[*key] = char32_t(character);
 }
 
 EMSCRIPTEN_KEEPALIVE void TextTyped(const char* text, size_t size) {
