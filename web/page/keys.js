@@ -19,6 +19,7 @@ export class Keys {
   #program;
   #field = document.getElementById("typing"); // unseen; accents and other scripts are composed only in a real field
   #typing = false;
+  #held = new Set(); // names of keys, without those that change what others do
   #lastEscape = -Infinity;
 
   constructor(program) {
@@ -52,12 +53,27 @@ export class Keys {
 
   #key(event, down) {
     const inOtherControl = event.target !== this.#field && event.target.closest?.("form, button, a");
-    if (down && (inOtherControl || event.isComposing)) return;
+    // Safari ends a composition before it tells of the key that did so, of which only the old code still says it.
+    const isComposing = event.isComposing || (this.#typing && event.keyCode === 229);
+    if (down && (inOtherControl || isComposing)) return;
     if (event.code === "Escape") this.#lastEscape = performance.now();
-    const name = nameOf(this.#typing ? event.code.replace("Meta", "Control") : event.code); // a Mac copies with Command
+    // A Mac copies with Command. AltGr, which only types letters, begins as Control on Windows.
+    const isShortcut = (event.ctrlKey || event.metaKey) && !event.getModifierState("AltGraph");
+    this.#program.call("KeyChanged", "LeftControl", isShortcut, true);
+    const name = nameOf(event.code);
     const known = this.#program.call("KeyChanged", name, down, event.repeat);
+    this.#keepHeld(event, name, down);
     const becomesText = this.#typing && !["Enter", "Tab"].includes(event.key);
     if (known && !becomesText && !inOtherControl && !belongsToBrowser(event)) event.preventDefault();
+  }
+
+  // While Command is held, a Mac doesn't tell which keys come up.
+  #keepHeld(event, name, down) {
+    if (!down) this.#held.delete(name);
+    else if (!event.getModifierState(event.key)) this.#held.add(name);
+    if (down || event.key !== "Meta") return;
+    for (const held of this.#held) this.#program.call("KeyChanged", held, false, false);
+    this.#held.clear();
   }
 
   #takeText() {

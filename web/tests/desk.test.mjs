@@ -6,7 +6,7 @@ import { DESK, MARKET_FIELD, pageTest, root, until } from "./harness.mjs";
 const MEGABYTE = 1 << 20;
 const FRENCH = { KeyA: "q", KeyD: "d", KeyE: "e", KeyM: ",", KeyQ: "a", KeyS: "s", KeyW: "z", KeyZ: "w" };
 
-pageTest("at a desk: a drive by keys, with sound, a locked pointer and a window that changes", async (open) => {
+pageTest("at a desk: a name and a drive by keys, with sound, a locked pointer and a window that changes", async (open) => {
   const browser = await open("desk", DESK);
   await browser.context.addInitScript((letters) => {
     const getLayoutMap = async () => new Map(Object.entries(letters));
@@ -16,6 +16,32 @@ pageTest("at a desk: a drive by keys, with sound, a locked pointer and a window 
   const { keyboard } = tab.page;
   await tab.where("buttonPlay");
   assert((await tab.picture("desk 1 garage")) > 200);
+
+  // As other systems tell of keys. What they type comes apart.
+  const send = (more, ...keys) => tab.page.evaluate(([modifiers, events]) => {
+    for (const [type, code, key] of events.map((event) => event.split(" ")))
+      document.activeElement.dispatchEvent(new KeyboardEvent(type, { code, key, bubbles: true, cancelable: true, ...modifiers }));
+  }, [more, keys]);
+  await tab.press("buttonPlay", "garage_together", "nicknameInputField");
+  const sendFromMac = async (...keys) => { // which doesn't tell that they come up
+    await send({ metaKey: true }, "keydown MetaLeft Meta", ...keys);
+    await send({}, "keyup MetaLeft Meta");
+  };
+  await sendFromMac("keydown KeyA a");
+  await keyboard.insertText("Zofi");
+  await send({ ctrlKey: true }, "keydown ControlLeft Control"); // Windows, for AltGr
+  await send({ modifierAltGraph: true }, "keydown AltRight AltGraph", "keydown KeyA ą");
+  await keyboard.insertText("ą");
+  await send({}, "keyup KeyA ą", "keyup ControlLeft Control", "keyup AltRight AltGraph");
+  await send({ keyCode: 229 }, "keydown Enter Enter", "keyup Enter Enter"); // Safari, for a word that it has composed
+  await sendFromMac("keydown ArrowLeft ArrowLeft");
+  await keyboard.insertText("7");
+  await keyboard.press("Enter");
+  await keyboard.press("Escape");
+  await tab.where("garage_alone");
+  await keyboard.press("Escape");
+  await tab.until("7Zofią");
+
   await tab.press("buttonPlay", "garage_alone", "level_town");
   await tab.until("Z Q S D");
   await tab.car();
@@ -30,7 +56,11 @@ pageTest("at a desk: a drive by keys, with sound, a locked pointer and a window 
   await tab.play(MARKET_FIELD);
   await until("the car has turned right", async () => (await tab.car()).z < 241);
   await keyboard.up("KeyD");
-  await keyboard.up("KeyW");
+  await sendFromMac(); // meanwhile the driver lets go of W
+  await tab.play(MARKET_FIELD);
+  await keyboard.down("KeyS");
+  await until("the car drives back", async () => (await tab.car()).x < 123);
+  await keyboard.up("KeyS");
   assert((await tab.picture("desk 2 driving")) > 200);
 
   await tab.page.waitForFunction(() => document.pointerLockElement);
