@@ -34,6 +34,7 @@ class PagesTextField final : public WebGLStyledInput::IInputPage {
     wanted.Set("placeholder", overlay.placeholder);
     wanted.Set("text", overlay.text);
     wanted.Set("maxLength", overlay.maxLength);
+    wanted.Set("isMultiline", overlay.isMultiline);
     if (const WebGLStyledInput::WebGLInputStyle* styles = overlay.styles) {
       wanted.Set("overlayStyle", styles->overlayStyle);
       wanted.Set("containerStyle", styles->containerStyle);

@@ -3,6 +3,7 @@
 const TYPES = ["text", "password", "email", "text", "tel", "url"]; // InputType; numbers are checked by the game
 const NUMBER = 3;
 const NAME = 24; // letters; a name is typed anew, and a longer text goes on
+const LINES = 3; // in sight above the keyboard of a phone that lies on its side
 const ACTIONS = ["enter", "done", "go", "next", "search", "send"]; // IMEAction
 
 function element(tag, style, properties = {}) {
@@ -37,8 +38,9 @@ export class TextField {
     this.hide(this.#shown?.id);
     const { id } = wanted;
     const tell = (name, ...values) => this.#shown?.input === input && this.#program.call(name, id, ...values);
-    const input = element("input", wanted.inputStyle, {
-      type: TYPES[wanted.type],
+    const kind = wanted.isMultiline ? { rows: LINES } : { type: TYPES[wanted.type] };
+    const input = element(wanted.isMultiline ? "textarea" : "input", wanted.inputStyle, {
+      ...kind,
       inputMode: wanted.type === NUMBER ? "numeric" : "",
       enterKeyHint: ACTIONS[wanted.action],
       placeholder: wanted.placeholder,

@@ -5,6 +5,18 @@ pageTest("on a phone: the way back, a name through the page's field, an emoji, a
   const tab = await (await open("phone", PHONE)).tab();
   await tab.where("buttonPlay");
   await tab.picture("phone 1 garage");
+  await tab.press("buttonClan", "key_create_gang", "inputDescription");
+  const lines = tab.page.locator("#field textarea:focus");
+  await tab.page.keyboard.type("Ночью\nедем");
+  await tab.picture("phone 2 lines");
+  await tab.page.locator("#field [type=submit]").tap();
+  await lines.waitFor({ state: "detached" });
+  await tab.press("inputDescription");
+  assert.equal(await lines.inputValue(), "Ночью\nедем");
+  await tab.page.goBack(); // leaves the field
+  await lines.waitFor({ state: "detached" });
+  await tab.page.goBack();
+  await tab.page.goBack();
   await tab.press("buttonPlay");
   await tab.where("garage_together");
   await tab.page.goBack(); // closes what is open, and not the game

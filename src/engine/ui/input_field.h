@@ -27,6 +27,7 @@ class InputField : public Graphic, public IPointerTarget, public ISelectable {
   std::string Hint() const { return ResolveWords(m_Hint.Text); }
   int Limit() const { return m_Limit; }
   void SetLimit(int characters) { m_Limit = characters; }
+  bool IsMultiline() const { return m_Multiline; }
   ContentType Content() const { return m_Type; }
   void SetContentType(ContentType type) { m_Type = type; }
   bool Interactable() const { return m_Interactable; }

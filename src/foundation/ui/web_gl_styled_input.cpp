@@ -41,10 +41,16 @@ void WebGLStyledInput::OnSelect(bool) {
   // What the game adds or refuses would else be undone by the next letter.
   _handlers +=
       _inputField->OnChanged.Add(this, [this](const std::string& text) { WebGLInputHelper::SetValue(_inputId, text); });
-  InputOverlay overlay{_inputId, type, imeAction, {}, _inputField->Value(), _inputField->Limit(), styles.get()};
+  InputOverlay overlay{.inputId = _inputId,
+                       .type = type,
+                       .imeAction = imeAction,
+                       .placeholder = _inputField->Hint(),
+                       .text = _inputField->Value(),
+                       .maxLength = _inputField->Limit(),
+                       .isMultiline = _inputField->IsMultiline(),
+                       .styles = styles.get()};
   if (_inputField->Content() == engine::ui::ContentType::Password) overlay.type = InputType::Password;
   if (_inputField->Content() == engine::ui::ContentType::Integer) overlay.type = InputType::Number;
-  overlay.placeholder = _inputField->Hint();
   overlay.submitSprite = WebGLInputHelper::SpriteToTexture(submitIcon);
   overlay.closeSprite = WebGLInputHelper::SpriteToTexture(closeIcon);
   WebGLInputHelper::CreateInput(overlay);

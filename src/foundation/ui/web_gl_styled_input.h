@@ -27,6 +27,7 @@ struct InputOverlay {  // what the page is told when a field is selected
   IMEAction imeAction = IMEAction::Default;
   std::string placeholder, text;
   int maxLength = 0;
+  bool isMultiline = false;
   const WebGLInputStyle* styles = nullptr;
   engine::Image submitSprite, closeSprite;
 };
