@@ -131,28 +131,35 @@ QuestUpdateResult SingleQuestInstance::TakeCountBefore() {
   return counts ? Count(longer->CurrentValue()) : QuestUpdateResult{};
 }
 
-MultiQuestInstance::MultiQuestInstance(MultiQuestConfig& config, std::string source, bool autoActivate)
-    : QuestInstance(config, std::move(source), autoActivate), _multiQuestConfig(&config) {
-  for (const auto& quest : config.Quests())
-    if (quest) _singleQuests.push_back(std::make_shared<SingleQuestInstance>(*quest, _source, true));
-  TrySetStatusSubQuests();
-}
-MultiQuestInstance::MultiQuestInstance(const SavedMultiQuest& saved) : QuestInstance(saved) {
-  for (const SavedQuest& quest : saved.singleQuests)
-    _singleQuests.push_back(std::make_shared<SingleQuestInstance>(quest));
-}
 SavedMultiQuest MultiQuestInstance::Save() const {
   SavedMultiQuest saved;
   SaveTo(saved);
   for (const auto& quest : _singleQuests) saved.singleQuests.push_back(quest->Save());
+  saved.singleQuests.insert(saved.singleQuests.end(), _savedElsewhere.begin(), _savedElsewhere.end());
   return saved;
 }
 
+// Content says which steps there are, and in which order; the save, how far the player is in each. So steps may come,
+// move and go while he is on his way.
 bool MultiQuestInstance::Init(QuestController& controller) {
-  bool good = QuestInstance::Init(controller) && !_singleQuests.empty();
-  for (const auto& quest : _singleQuests) good = quest->Init(controller) && good;
-  if (good) TrySetStatusSubQuests();
-  return good;
+  if (!QuestInstance::Init(controller)) return false;
+  const bool isOwed = CanClaimReward();  // what he has earned doesn't wait for one more step
+  for (const auto& config : _multiQuestConfig->Quests()) {
+    if (!config) continue;
+    auto saved = std::ranges::find(_savedElsewhere, config->UniqueID(), &SavedQuest::uniqueID);
+    const bool isNew = saved == _savedElsewhere.end();
+    if (isNew && isOwed) continue;
+    auto quest = isNew ? std::make_shared<SingleQuestInstance>(*config, _source, true)
+                       : std::make_shared<SingleQuestInstance>(*saved);
+    if (!isNew) _savedElsewhere.erase(saved);
+    quest->TrySetupConfig(config.get());
+    quest->Init(controller);
+    _singleQuests.push_back(std::move(quest));
+  }
+  const bool isDone = size_t(GetQuantityCompletedQuests()) == _singleQuests.size();
+  if (_status == QuestStatus::Completed && !isDone) _status = QuestStatus::Active;  // it goes on
+  TrySetStatusSubQuests();
+  return !_singleQuests.empty();
 }
 bool MultiQuestInstance::TrySetupConfig(QuestConfig* config) {
   auto* multi = dynamic_cast<MultiQuestConfig*>(config);

@@ -113,8 +113,10 @@ class SingleQuestInstance final : public QuestInstance {
 
 class MultiQuestInstance final : public QuestInstance {
  public:
-  MultiQuestInstance(MultiQuestConfig& config, std::string source, bool autoActivate);
-  explicit MultiQuestInstance(const SavedMultiQuest& saved);
+  MultiQuestInstance(MultiQuestConfig& config, std::string source, bool autoActivate)
+      : QuestInstance(config, std::move(source), autoActivate), _multiQuestConfig(&config) {}
+  explicit MultiQuestInstance(const SavedMultiQuest& saved)
+      : QuestInstance(saved), _savedElsewhere(saved.singleQuests) {}
   SavedMultiQuest Save() const;
 
   MultiQuestConfig* MultiConfig() const { return _multiQuestConfig.get(); }
@@ -134,7 +136,8 @@ class MultiQuestInstance final : public QuestInstance {
 
  private:
   void TrySetStatusSubQuests(QuestUpdateResult* result = nullptr);
-  std::vector<std::shared_ptr<SingleQuestInstance>> _singleQuests;
+  std::vector<std::shared_ptr<SingleQuestInstance>> _singleQuests;  // from Init on
+  std::vector<SavedQuest> _savedElsewhere;                          // steps that only another version of the game has
   engine::Ref<MultiQuestConfig> _multiQuestConfig;
 };
 
