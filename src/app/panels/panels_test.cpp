@@ -412,7 +412,8 @@ TEST_CASE("driving controls can be moved, stay on the screen and are kept") {
   CHECK((corners[2].x < 862 || corners[2].y < 362));
 
   auto* manager = EntryPoint::Get<Kelto::UIPositioningSystem::UIPositioningDataManager>();
-  manager->RemoveAllPositioningDatas(false);
+  stage.Editor->RemovePositioningData();
+  manager->InvokeForceUpdatePositioning();
   manager->SaveData();
   CHECK(Distance(stage.CenterOf(*stage.Editor), home) < 2);
   CHECK(stage.Saved->GetString("UI_POSITIONING_DATAS", "") == R"({"ds":[]})");

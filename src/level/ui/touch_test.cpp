@@ -89,6 +89,11 @@ struct Ground : Phone, Town {
   explicit Ground(const char* address = "scenes/test ground") : Town(address) {}
   Vec2 Control(std::string_view name) const { return MiddleOf(Seen(*Hud.InputMobilePanel, name)); }
   void Tap(std::string_view name) { Right.Tap(MiddleOf(Seen(Hud, name))); }
+  void Answer(const char* term) {  // to what is asked
+    for (auto* button : engine::ui::events.Owner()->Object().GetAllInChildren<engine::ui::Button>(false))
+      if (button->Label()->Shown() == engine::Translate(term)) return Right.Tap(MiddleOf(button->Object()));
+    FAIL_CHECK("nobody asks");
+  }
   void Begin(MobileInputType steering) {
     GameSettings::Settings::SetMobileInputType(int(steering));
     Level->VehicleMoveTo({150, Car.Object().Position().y + 0.3f, 218}, engine::Quat::Euler(0, 90, 0));
@@ -288,8 +293,7 @@ TEST_CASE("the client's chat leaves the pedals free, and a job is only given up 
     town.Right.Tap(MiddleOf(answers()[1]->Object()));
     CHECK(jobs.CurrentStartedQuest());
     Frames(30);
-    for (auto* button : engine::ui::events.Owner()->Object().GetAllInChildren<engine::ui::Button>(false))
-      if (button->Label()->Shown() == engine::Translate(answer)) town.Right.Tap(MiddleOf(button->Object()));
+    town.Answer(answer);
   }
   CHECK_FALSE(jobs.CurrentStartedQuest());
 }
@@ -351,6 +355,17 @@ TEST_CASE("the editor moves the controls in use, and wherever the gas is dropped
       Frames(2);
     }
   }
+
+  // "As designed" asks, and leaves the other ways of steering as he arranged them.
+  for (const char* answer : {"key_cancel", "key_yes"}) {
+    open();
+    ground.Right.Tap(MiddleOf(Seen(editor, "reset")));
+    ground.Answer(answer);
+    close();
+    CHECK((Distance(ground.Control("gas"), *home) < 1) == (answer == std::string_view("key_yes")));
+  }
+  ground.Begin(Steerings[0]);
+  CHECK(Distance(ground.Control("gas"), *home) > 60);
 }
 
 }  // namespace Drav::TouchTest
