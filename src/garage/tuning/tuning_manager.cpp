@@ -53,9 +53,8 @@ void TuningManager::InitializeLate() {
   m_SetPanel->Types->OnPicked.Add(this, [this](int index) { SelectedMenuType(m_Types[size_t(index)]); });
   m_SetPanel->ButtonApply->OnClick.Add(this, [this] { TryBuyTuning(); });
   UI::TuningConfigurator& sliders = *m_SetPanel->Configurator;
-  for (auto* event : {&sliders.OnTint, &sliders.OnAngle, &sliders.OnHeight})
-    event->Add(this, &TuningManager::SetTintingSliderChanged);
-  sliders.OnSize.Add(this, &TuningManager::SetSizeSliderChanged);
+  for (auto* event : {&sliders.OnTint, &sliders.OnSize, &sliders.OnAngle, &sliders.OnHeight})
+    event->Add(this, [this] { m_SlidersMoved = true; });
 }
 
 void TuningManager::StartTuning() {
@@ -172,21 +171,6 @@ void TuningManager::SelectSetButton(TuningSetButtonBase& button) {
 void TuningManager::SelectSuspensionButton(UI::TuningSuspensionButton& button, bool selectSetbutton) {
   m_SetPanel->Configurator->OpenSetup(*m_CurrentVehicle, button.Type);
   if (selectSetbutton) SelectSetButton(button);
-}
-
-// What is ours and fitted can be fitted anew.
-void TuningManager::SetTintingSliderChanged() {
-  m_SlidersMoved = true;
-  if (IsSelectedInstalled() && m_Selected->IsPurchased())
-    m_SetPanel->RebuildButtonApply(false, 0, TuningUnlockType::Free);
-}
-
-void TuningManager::SetSizeSliderChanged() {
-  m_SlidersMoved = true;
-  if (!m_Selected) return;
-  m_Selected->Remove();
-  m_SetPanel->RebuildButtonApply(false, m_Selected->Price(),
-                                 m_Selected->IsPurchased() ? TuningUnlockType::Free : m_Selected->UnlockType());
 }
 
 bool TuningManager::Pay(const TuningSetButtonBase& button) {

@@ -150,7 +150,7 @@ TEST_CASE("plates are there after a restart, and a damaged list is mended") {
   CHECK(EntryPoint::Get<NumberPlateManager>()->GetAvailablePlates("bare") == std::vector{won});
 }
 
-TEST_CASE("the suspension: what is fitted stands first, sliders take it off the list, and quests hear of no kind") {
+TEST_CASE("the suspension: what is fitted stands first and takes its sliders as they are, and quests hear of no kind") {
   GarageStage stage({}, "en", 200000);
   TuningManager& shop = EnterShop(stage);
   auto* back = stage.Garage().PanelTuning->Get<TuningPanel>();
@@ -176,20 +176,13 @@ TEST_CASE("the suspension: what is fitted stands first, sliders take it off the 
   shop.SelectedMenuType(TuningType::Suspension);
   CHECK(shop.SetButtons()[0]->Index() == 2);
   CHECK(shop.GetDescButton(*shop.SetButtons()[0]) == Translate("key_used"));
+  const int money = PlayerData::Money().Get();
   panel->Configurator->SetupAngleSlider->Set(5);
-  CHECK(shop.IsSelectedInstalled());
-  CHECK(panel->ButtonApply->Interactable());
-  panel->Configurator->SetupSizeSlider->Set(1.1f);
-  CHECK(!shop.IsSelectedInstalled());
-  CHECK(panel->ButtonApply->Label()->Shown() == Translate("key_change"));  // it is paid for
-  int money = PlayerData::Money().Get();
-  shop.TryBuyTuning();
-  CHECK(PlayerData::Money().Get() == money);
-  CHECK(std::pair(worn.WheelSizeFront, worn.WheelAngleFront) == std::pair(1.1f, 5.f));
-
   panel->Configurator->SetupSizeSlider->Set(1.3f);
-  shop.BackButtonActionToMenu();  // his own keeps its setting
-  CHECK(worn.WheelSizeFront == 1.3f);
+  CHECK(!panel->ButtonApply->Interactable());  // there is nothing left to press
+  CHECK(panel->ButtonApply->Label()->Shown().ends_with(Translate("key_installed")));
+  shop.BackButtonActionToMenu();
+  CHECK(std::pair(worn.WheelSizeFront, worn.WheelAngleFront) == std::pair(1.3f, 5.f));
   shop.SelectedMenuType(TuningType::Suspension);
   panel->Configurator->SetupSizeSlider->Set(1.2f);
   GameData::Flush();  // also when the game ends
