@@ -79,10 +79,16 @@ void FillLevelHooks() {
   };
 
   UniversalReward::IsDriving = &Gameplay::ClearRoad::IsDriving;
-  LevelManager::LostByLeaving = [](bool closeSession) -> std::string {
-    if (closeSession && RoomEvents() && RoomEvents()->IsPlaying()) return "level_event_lost";
+  LevelManager::LostByLeaving = [](Leaving what) {
+    std::string lost;
+    auto add = [&](const char* term) { lost += (lost.empty() ? "" : " ") + engine::Translate(term); };
+    if (what == Leaving::Room && RoomEvents() && RoomEvents()->IsPlaying())
+      add("level_event_lost");
+    else if (RoomEvents() && CarriesCargo(RoomEvents()->UserId()))
+      add("level_cargo_lost");
     auto* jobs = engine::world.FindFirst<Kelto::QuestSystem::MapQuestController>();
-    return jobs && jobs->CurrentStartedQuest() ? "level_job_lost" : "";
+    if (what != Leaving::Place && jobs && jobs->CurrentStartedQuest()) add("level_job_lost");
+    return lost;
   };
   LevelManager::AddMapObject = [](SceneObject& level) { return &level.Add<Gameplay::Minimap::VehicleMapObject>(); };
   ::Multiplayer::Gameplay::MultiplayerVehicleView::AddMapObject = [](SceneObject& car) {

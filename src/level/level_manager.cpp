@@ -287,10 +287,10 @@ static engine::Task<void> Ask(LevelManager& level, std::string question, DialogM
   co_await DialogMessage::ShowAsync(std::move(question), level.LifeToken(), std::move(answers));
 }
 
-void LevelManager::AskToLeave(bool closeSession, std::function<void()> leave, const char* way) {
-  const std::string lost = LostByLeaving(closeSession);
+void LevelManager::AskToLeave(Leaving what, std::function<void()> leave, const char* way) {
+  const std::string lost = LostByLeaving(what);
   if (lost.empty()) return leave();
-  Ask(*this, engine::Translate(lost),
+  Ask(*this, lost,
       {DialogMessage::CreateCancelAction({}, DialogSystem::Style::Negative),
        DialogMessage::CreateAction(leave, way, DialogSystem::Style::Positive)})
       .Detach();

@@ -36,6 +36,9 @@ struct IVehicleMapObject {
   virtual engine::Task<void> Initialize(engine::Ref<Vehicle> vehicle) = 0;
 };
 
+// What a player goes away from: his room for good, the town to visit the workshop, or only the place where he is.
+enum class Leaving { Room, Town, Place };
+
 class LevelManager : public engine::Component,
                      public IInitializable,
                      public SceneManagment::IPlayerSpawn,
@@ -46,8 +49,8 @@ class LevelManager : public engine::Component,
  public:
   // Adds the player's marker for the maps.
   static inline engine::Hook<IVehicleMapObject*(engine::SceneObject&)> AddMapObject{"LevelManager::AddMapObject"};
-  // What the player would lose by leaving, as a term; "" for nothing. The workshop costs less than the way home.
-  static inline engine::Hook<std::string(bool closeSession)> LostByLeaving{"LevelManager::LostByLeaving"};
+  // What the player would lose by it, in his language; "" for nothing.
+  static inline engine::Hook<std::string(Leaving)> LostByLeaving{"LevelManager::LostByLeaving"};
 
   bool IsFirstLaunch = false;            // the player's first one in this mode
   engine::Ref<Vehicle> SelectedVehicle;  // the player's; none until one has been placed
@@ -100,7 +103,7 @@ class LevelManager : public engine::Component,
   void Repair(bool smoothMeshRestore, bool moveCarWhileRestoring, bool restoreEngineFuel, bool restoreNitroFuel);
   void LeaveLevel(bool closeSession, bool isCarRepairShop);
   // Who has nothing to lose isn't asked. The term names the way that he takes.
-  void AskToLeave(bool closeSession, std::function<void()> leave, const char* way = "level_to_garage");
+  void AskToLeave(Leaving what, std::function<void()> leave, const char* way = "level_to_garage");
   void ToggleDriftMode();
 
   // What is measured of the player's car, made when it is first asked for.
@@ -142,5 +145,6 @@ class LevelManager : public engine::Component,
 }  // namespace Drav::Gameplay::VehicleManagment
 
 namespace Drav {
+using Gameplay::VehicleManagment::Leaving;
 using Gameplay::VehicleManagment::LevelManager;
-}
+}  // namespace Drav

@@ -38,7 +38,8 @@ void ChatSceneController::JoinToUser(const TesselChat::User& user) {
     self->ShowJoining(true);
     helper->JoinToUser(user).Detach();
   };
-  if (auto* level = EntryPoint::Get<LevelManager>()) return level->AskToLeave(true, join, "chat_join_friend_prefix");
+  if (auto* level = EntryPoint::Get<LevelManager>())
+    return level->AskToLeave(Leaving::Room, join, "chat_join_friend_prefix");
   auto leaveGarage = [join] {
     if (!Garage::UI::UiGarageController::IsRoomInBackground()) return join();
     DialogMessage::ShowAsync(

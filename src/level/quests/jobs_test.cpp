@@ -432,7 +432,7 @@ TEST_CASE("who would lose a job by leaving the town is asked first") {
   bool left = false;
   auto ask = [&](engine::Key answer) {
     left = false;
-    town.Level->AskToLeave(false, [&] { left = true; });
+    town.Level->AskToLeave(Drav::Leaving::Town, [&] { left = true; });
     Play(0.6f);
     CHECK(town.Level->IsCanControlVehicle() == left);
     engine::ui::events.Handle({.What = engine::InputEvent::Kind::KeyDown, .Key = answer});
@@ -446,7 +446,7 @@ TEST_CASE("who would lose a job by leaving the town is asked first") {
   CHECK(ask(engine::Key::Return));
 
   // The question ends with the level, whatever ends that.
-  town.Level->AskToLeave(false, [] {});
+  town.Level->AskToLeave(Drav::Leaving::Town, [] {});
   Play(0.6f);
   auto isAsked = [] { return engine::world.FindFirst<Drav::DialogSystem::UI::DialogSubPanel>()->IsOpen(); };
   CHECK(isAsked());

@@ -111,8 +111,7 @@ void ButtonConfirmationGamePhone::OnButtonClick() {
 }
 
 std::string ButtonGamePhoneGarage::GetConfirmationAdditionalText() const {
-  const std::string lost = LevelManager::LostByLeaving(true);
-  return lost.empty() ? "" : engine::Translate(lost);
+  return LevelManager::LostByLeaving(Drav::Leaving::Room);
 }
 void ButtonGamePhoneGarage::OnConfirmationCallback(bool result) {
   if (!result) return _controller->ReturnToMainMenu();
@@ -136,8 +135,8 @@ void ButtonGamePhoneRepairCar::OnButtonClick() {
 }
 void ButtonGamePhoneTeleportToStart::OnButtonClick() {
   StatwellSendEventSuccessClick();
-  LevelManager()->Respawn();
   _controller->Close();
+  LevelManager()->AskToLeave(Drav::Leaving::Place, [level = LevelManager()] { level->Respawn(); }, "level_to_start");
 }
 
 void GamePhoneMusicPlayerPanel::OnStart() {

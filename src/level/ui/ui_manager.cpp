@@ -231,7 +231,7 @@ void UiManager::Click(ButtonKey key) {
       m_LevelManager->Respawn();
       break;
     case ButtonKey::Garage:
-      m_LevelManager->AskToLeave(true, [self = engine::Ref(this)] {
+      m_LevelManager->AskToLeave(Leaving::Room, [self = engine::Ref(this)] {
         if (!self) return;
         self->PausePanel->Close();
         self->m_LevelManager->LeaveLevel(true, false);
@@ -249,7 +249,12 @@ void UiManager::Click(ButtonKey key) {
       break;
     case ButtonKey::TeleportToStart:
       LeavePause();
-      TeleportToStart();
+      m_LevelManager->AskToLeave(
+          Leaving::Place,
+          [self = engine::Ref(this)] {
+            if (self) self->TeleportToStart();
+          },
+          "level_to_start");
       break;
     case ButtonKey::ToggleDriftMode: TryToggleDriftMode(); break;
     case ButtonKey::LowriderGame:

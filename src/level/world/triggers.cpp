@@ -91,8 +91,8 @@ std::string GarageMarkerTrigger::GetTextWorldTitle() const { return engine::Tran
 Kelto::InteractionSystem::InteractionData GarageMarkerTrigger::Interact(engine::Collider& playerCollider,
                                                                         bool success) {
   if (!success || !IsTarget(playerCollider)) return {true, true};
-  const bool mayStay = !LevelManager::LostByLeaving(false).empty();
-  EntryPoint::Get<LevelManager>()->AskToLeave(false, [] {
+  const bool mayStay = !LevelManager::LostByLeaving(Leaving::Town).empty();
+  EntryPoint::Get<LevelManager>()->AskToLeave(Leaving::Town, [] {
     StatwellSender::SendEvent("garage_enter_from_level");
     auto* level = EntryPoint::Get<LevelManager>();
     if (!level) return;
