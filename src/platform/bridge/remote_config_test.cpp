@@ -11,6 +11,7 @@
 #include "platform/bridge/local_sdk.h"
 #include "platform/bridge/remote_config_module.h"
 #include "platform/bridge/spanlet_config.h"
+#include "testing/folder.h"
 
 using Drav::RemoteConfig;
 using engine::LogCapture;
@@ -20,7 +21,10 @@ using Vandor::Yandex::RemoteConfiguration::RemoteConfigState;
 
 namespace {
 
-std::string SettingsFile() { return (std::filesystem::temp_directory_path() / "kerbside-remote-test.json").string(); }
+std::string SettingsFile() {
+  static const TestFolder folder;
+  return folder.Path + "/remote_config.json";
+}
 void WriteSettings(const char* text) {
   std::ofstream(SettingsFile()) << text;
   // Files that change twice within a tick of the clock would look the same.

@@ -7,6 +7,7 @@
 
 #include "engine/audio/openal/openal_device.h"
 #include "engine/core/log.h"
+#include "testing/folder.h"
 
 using namespace engine;
 
@@ -147,16 +148,15 @@ TEST_CASE("a song is in memory only until it plays, and plays to its end; one th
   }
   CHECK(lasts() == doctest::Approx(21).epsilon(0.02));
 
-  const std::filesystem::path cache = std::filesystem::temp_directory_path() / "kerbside-songs-test";
-  std::filesystem::remove_all(cache);
-  audioClips.Open("content/sounds", cache.string());
+  const TestFolder cache;
+  audioClips.Open("content/sounds", cache.Path);
   for (int i = 0; i < 8; ++i) play(1);
   while (ear.Voices < 4) world.Frame(0.001);
   const auto isMaking = [&] { return std::ranges::any_of(songs, [](auto& song) { return song->Making(); }); };
   while (isMaking()) world.Frame(0.001);
-  const std::filesystem::directory_iterator made(cache);
+  const std::filesystem::directory_iterator made(cache.Path);
   CHECK(std::distance(begin(made), end(made)) <= 3);  // two may have begun before they were skipped
-  std::filesystem::remove_all(cache);
+  cache.Clear();
   play(0);
   CHECK(lasts() == doctest::Approx(21).epsilon(0.02));
   CHECK(std::ranges::none_of(songs, [](auto& song) { return song->Making() || song->Samples(); }));
