@@ -5,9 +5,9 @@
 //   panel_check                    all of content/ui, and the example of docs/panel.md
 //   panel_check garage pictures    those whose address begins so, with pictures in build/pictures/panels
 //   panel_check hud pictures       only the driving pictures
+//   panel_check drawn              draws all without keeping pictures, which take most of the time
 #include <cctype>
 #include <cstdio>
-#include <cstring>
 #include <map>
 #include <set>
 #include <stdexcept>
@@ -60,6 +60,13 @@ void KeepLooks(SceneObject& object) {
     if (!looks) world.Destroy(component);
   }
   for (SceneObject* child : object.Children()) KeepLooks(*child);
+}
+
+enum class Pictures { None, Drawn, Kept };
+
+bool TakePicture(ui::Stage& stage, Pictures wanted, const std::string& name) {  // true if it is kept
+  if (wanted == Pictures::Drawn) stage.Draw();
+  return wanted == Pictures::Kept && stage.Save("build/pictures/panels/" + name + ".png");
 }
 
 // Small pictures side by side, to look over many panels at once.
@@ -155,7 +162,7 @@ std::vector<std::string> FindHastyButtons(const std::string& address) {
   return faults;
 }
 
-int CheckPanel(const std::string& address, Sheets* sheets) {
+int CheckPanel(const std::string& address, Pictures pictures, Sheets& sheets) {
   int faults = Report(address, FindHastyButtons(address));
   for (const char* language : {"en", "ru"})
     for (auto& screen : {ui::TestScreen::Desktop(), ui::TestScreen::SmallPhone(), NarrowPhone}) {
@@ -168,11 +175,10 @@ int CheckPanel(const std::string& address, Sheets* sheets) {
       std::string kind = std::string(screen.Name) + "-" + language;
       faults += Report(address + kind, stage.Root().FindFaults());
       faults += Report(address + kind, ui::FindControlFaults(stage.Root(), screen.Phone));
-      if (!sheets) continue;
-      std::string name = address;
+      std::string name = address + kind;
       std::ranges::replace(name, '/', '-');
-      std::string file = "build/pictures/panels/" + name + kind + ".png";
-      if (stage.Save(file) && panel->GetInChildren<ui::CanvasGroup>()) sheets->Add(kind, LoadImage(file));  // not parts
+      if (TakePicture(stage, pictures, name) && panel->GetInChildren<ui::CanvasGroup>())  // not parts
+        sheets.Add(kind, LoadImage("build/pictures/panels/" + name + ".png"));
     }
   return faults;
 }
@@ -196,7 +202,7 @@ const Moment DeskMoments[] = {
     {"cargo", nullptr, {"game_events/score", "game_events/status"}},
 };
 
-int CheckHud(const Moment& moment, const ui::TestScreen& screen, const char* language, bool pictures) {
+int CheckHud(const Moment& moment, const ui::TestScreen& screen, const char* language, Pictures pictures) {
   ui::Stage stage(screen, language);
   SceneObject& root = stage.Root().Object();
   auto part = [&](std::initializer_list<const char*> path) -> SceneObject& {
@@ -244,7 +250,7 @@ int CheckHud(const Moment& moment, const ui::TestScreen& screen, const char* lan
   stage.Wait(0.05f);
 
   std::string name = fmt::format("hud-{}{}-{}", moment.Name, screen.Name, language);
-  if (pictures) stage.Save("build/pictures/panels/" + name + ".png");
+  TakePicture(stage, pictures, name);
   return Report(name, stage.Root().FindFaults()) + Report(name, ui::FindHudFaults(stage.Root(), parts));
 }
 
@@ -327,7 +333,7 @@ int CheckUnasked(const char* language) {
   return Report(fmt::format("unasked-{}", language), faults);
 }
 
-int CheckHuds(bool pictures) {
+int CheckHuds(Pictures pictures) {
   // A pixel here is one of a web page, which is what thumbs are measured in.
   const ui::TestScreen screens[] = {{667, 375, true, {}, "-667"},
                                     {844, 390, true, {47, 0, 47, 21}, "-844"},
@@ -361,7 +367,7 @@ const State States[] = {
     {"clans-edit", {"clans/view"}, {"editing"}, {"reading"}},
 };
 
-int CheckStates(const std::string& beginning, bool pictures) {
+int CheckStates(const std::string& beginning, Pictures pictures) {
   int faults = 0;
   for (const State& state : States)
     for (const char* language : {"en", "ru"})
@@ -375,7 +381,7 @@ int CheckStates(const std::string& beginning, bool pictures) {
         for (const char* name : state.Hidden) root.FindChild(name)->SetActive(false);
         stage.Wait(0.05f);
         const std::string name = fmt::format("{}{}-{}", state.Name, screen.Name, language);
-        if (pictures) stage.Save("build/pictures/panels/" + name + ".png");
+        TakePicture(stage, pictures, name);
         faults += Report(name, stage.Root().FindFaults());
         faults += Report(name, ui::FindControlFaults(stage.Root(), screen.Phone));
         faults += Report(name, ui::FindHiddenTexts(stage.Root()));
@@ -386,15 +392,16 @@ int CheckStates(const std::string& beginning, bool pictures) {
 }  // namespace
 
 int main(int count, char** arguments) {
-  bool pictures = count > 1 && std::strcmp(arguments[count - 1], "pictures") == 0;
-  std::string beginning = count > 1 + pictures ? arguments[1] : "";
+  const std::string_view last = count > 1 ? arguments[count - 1] : "";
+  const Pictures pictures = last == "pictures" ? Pictures::Kept : last == "drawn" ? Pictures::Drawn : Pictures::None;
+  const std::string beginning = count > (pictures == Pictures::None ? 1 : 2) ? arguments[1] : "";
   ui::showSamples = true;
   ui::LoadInterfaceContent();
   LoadContentBesidePanels();
   int faults = 0, panels = 0;
   Sheets sheets;
   for (const std::string& address : PanelAddresses(beginning)) {
-    faults += CheckPanel(address, pictures ? &sheets : nullptr);
+    faults += CheckPanel(address, pictures, sheets);
     ++panels;
   }
   sheets.Finish();

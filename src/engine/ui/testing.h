@@ -97,16 +97,17 @@ class Stage {  // an empty canvas in a language and on a screen
   }
   void Type(std::string text) { events.Handle({.What = InputEvent::Kind::Text, .Text = std::move(text)}); }
 
-  // Draws what is on the screen now, over a plain ground or a picture.
-  bool Save(const std::string& path, const std::string& behind = {}) {
+  // Draws what is on the screen now, over a plain ground.
+  bool Draw() {
     if (!StartOffscreen(display.Width, display.Height)) return false;
     RenderTarget& screen = device.Screen();
     screen.Bind();
     screen.Clear({0.53f, 0.67f, 0.66f, 1});
     DrawInterface(screen);
     screen.Resolve();
-    return SavePng(path, screen.Read());
+    return true;
   }
+  bool Save(const std::string& path) { return Draw() && SavePng(path, device.Screen().Read()); }
 
  private:
   Ref<Canvas> m_Canvas;
