@@ -41,7 +41,8 @@ static void ShowInsufficientFunds(engine::Component& station, engine::Connection
   money.Disconnect();
   money = PlayerData::Money().OnAdd.Add(&station, [&station, &money, cost](int) {
     if (!PlayerData::Money().EnoughValue(cost)) return;
-    engine::Ref(station.Get<Kelto::InteractionSystem::InteractionTrigger>())->AskAgain();
+    auto* trigger = station.Get<Kelto::InteractionSystem::InteractionTrigger>();
+    if (trigger) trigger->AskAgain();  // none at the level's end, which pays the missions that are done
     money.Disconnect();
   });
 }

@@ -23,8 +23,10 @@ DESCRIBE(PlayerBoardPopupReportUI) {}
 DESCRIBE(PlayerBoardPopupUI) { FIELD(m_Report); }
 DESCRIBE(PlayerRoomBoardUI) { FIELDS(m_Config, m_ImageTitle, m_TextTitle, m_Entries, m_Popup); }
 
-static LevelRoomManager* Room() {  // none in a level that is played alone
-  LevelRoomManager* room = engine::Ref(Drav::EntryPoint::Get<Drav::LevelManager>())->LevelRoomManager.get();
+// None where one plays alone, and none in the garage, where a question that was asked here may still be answered.
+static LevelRoomManager* Room() {
+  auto* level = Drav::EntryPoint::Get<Drav::LevelManager>();
+  LevelRoomManager* room = level ? level->LevelRoomManager.get() : nullptr;
   return room && room->CurrentRoom() ? room : nullptr;
 }
 
