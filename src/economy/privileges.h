@@ -98,9 +98,7 @@ class PrivilegeManager : public engine::Component, public Drav::IInitializable, 
   void GrantPrivilegePermanent(PrivilegeType type);
   void RevokePrivilege(PrivilegeType type);
 
-  template <class T> T* TryGetConfig(PrivilegeType type) const {
-    return dynamic_cast<T*>(m_Configs ? m_Configs->Find(type) : nullptr);
-  }
+  template <class T> T* TryGetConfig(PrivilegeType type) const { return dynamic_cast<T*>(m_Configs->Find(type)); }
   template <class T> T* TryGetActivePrivilegeConfig(PrivilegeType type) {
     return IsPrivilegeActive(type) ? TryGetConfig<T>(type) : nullptr;
   }

@@ -10,10 +10,9 @@
 namespace Kelto::RewardSystem {
 
 DESCRIBE(RewardUI) {
-  FIELD(_imageIcon).Optional();
   FIELD(_textName).Optional();
   FIELD(_textDescription).Optional();
-  FIELDS(_defaultContext, _disableTextIfEmpty, _textColors);
+  FIELDS(_imageIcon, _defaultContext, _disableTextIfEmpty, _textColors);
 }
 
 void RewardUIHelper::UpdateText(engine::ui::Text* text, const std::string& strText, const RewardColor& textColor,
@@ -27,12 +26,11 @@ void RewardUIHelper::UpdateText(engine::ui::Text* text, const std::string& strTe
                  : strText);
   text->SetColor(textColor.color);
 }
-void RewardUIHelper::UpdateIcon(const Reward& reward, RewardVisualContext context, engine::ui::Image* icon) {
-  if (!icon) return;
+void RewardUIHelper::UpdateIcon(const Reward& reward, RewardVisualContext context, engine::ui::Image& icon) {
   RewardColor color = reward.GetColorIcon(context);
-  icon->Show(reward.GetIcon(context));
-  icon->SetColor(color.color);
-  auto* iconGradient = icon->Get<engine::ui::GradientEffect>();
+  icon.Show(reward.GetIcon(context));
+  icon.SetColor(color.color);
+  auto* iconGradient = icon.Get<engine::ui::GradientEffect>();
   if (!iconGradient) return;
   bool gradient = color.type == RewardColorType::Gradient;
   iconGradient->SetEnabled(gradient);
@@ -59,7 +57,7 @@ void RewardUI::Display(const Reward& reward, float numericMultiplier,
   show(_textName.get(), reward.GetTextName(context), reward.GetColorName(context));
   show(_textDescription.get(), RewardUIHelper::GroupDigits(reward.GetTextDescription(context, numericMultiplier)),
        reward.GetColorDescription(context));
-  RewardUIHelper::UpdateIcon(reward, context, _imageIcon.get());
+  RewardUIHelper::UpdateIcon(reward, context, *_imageIcon);
 }
 
 }  // namespace Kelto::RewardSystem
@@ -81,8 +79,7 @@ DESCRIBE(RewardView) {
 DESCRIBE(NumberPlateRewardView) { FIELDS(m_NumberPlateUI); }
 DESCRIBE(UniversalRewardRarityView) { DescribeStates(d); }
 DESCRIBE(UniversalRewardPanel) {
-  FIELDS(ContentRewardView, m_TextTitle, m_TextCaption, m_TextWaiting, m_DefaultTitle, m_Animations);
-  FIELD(m_ViewController).Optional();
+  FIELDS(ContentRewardView, m_TextTitle, m_TextCaption, m_TextWaiting, m_DefaultTitle, m_Animations, m_ViewController);
   METHOD(Use);
 }
 DESCRIBE(Confetti) { FIELDS(m_Count, m_Colors); }
@@ -193,9 +190,8 @@ void UniversalRewardPanel::Initialize(BaseRewardView* view, UniversalRewardRarit
   m_TextTitle->Show(title.empty() ? m_DefaultTitle.ToString() : title);
   m_RewardView = view;
   IsBusy = true;
-  for (auto& animation : m_Animations)
-    if (animation) animation->Play();
-  if (m_ViewController) m_ViewController->Apply(rarity);
+  for (auto& animation : m_Animations) animation->Play();
+  m_ViewController->Apply(rarity);
   engine::ui::events.OnSound(rarity == UniversalRewardRarity::Legendary ? "legendary" : "reward");
 }
 void UniversalRewardPanel::ShowWaiting(int count) {

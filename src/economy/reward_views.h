@@ -18,7 +18,7 @@ struct RewardUIHelper {
   static void UpdateText(engine::ui::Text* text, const std::string& strText, const RewardColor& textColor,
                          bool disableTextIfEmpty);
   // Gradients need a GradientEffect on the icon's object.
-  static void UpdateIcon(const Reward& reward, RewardVisualContext context, engine::ui::Image* icon);
+  static void UpdateIcon(const Reward& reward, RewardVisualContext context, engine::ui::Image& icon);
   static std::string GroupDigits(const std::string& text);  // "5 000" for a bare number, any other text as it is
 };
 

@@ -215,9 +215,9 @@ std::string RewardPrivilege::GetTextDescription(Context, float) const {
 }
 
 static const Drav::VehicleManagment::VehicleResource* FindResource(const std::string& vehicleId) {
-  auto* cars = engine::content.Find<Drav::VehicleManagment::VehicleResourceContainer>(
+  const engine::Ref cars = engine::content.Find<Drav::VehicleManagment::VehicleResourceContainer>(
       Drav::GameConstants::RESOURCES_NAME_CONTAINER_VEHICLES);
-  return cars && !vehicleId.empty() ? cars->GetVehicleById(vehicleId) : nullptr;
+  return cars->GetVehicleById(vehicleId);
 }
 VehicleCofiguraton* RewardOfVehicle::FindConfig(const std::string& vehicleId) {
   auto* resource = FindResource(vehicleId);
@@ -271,7 +271,7 @@ static bool IsSupported(TuningType type) {
 
 int RewardTuning::CountOf(TuningType type) const {
   auto* config = Config();
-  return config && config->TuningConfig ? config->TuningConfig->GetElementLength(type) : 0;
+  return config ? config->TuningConfig->GetElementLength(type) : 0;
 }
 // What it is about, owned or not.
 std::vector<std::pair<TuningType, int>> RewardTuning::Elements() const {

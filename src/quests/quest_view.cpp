@@ -25,23 +25,13 @@ DESCRIBE(QuestViewUI) {
   FIELD(_ifInstanceNullSimulateStatus);
   FIELD(_icon).Optional();
   FIELD(_textName).Optional();
-  FIELD(_textTarget).Optional();
-  FIELD(_textProgress).Optional();
-  FIELDS(_addProgressToName, _addProgressToTarget, _ifMultiSetDescription, _progressTextFormat);
-  FIELD(_sliderProgress).Optional();
+  FIELDS(_textTarget, _textProgress, _addProgressToName, _addProgressToTarget, _ifMultiSetDescription,
+         _progressTextFormat, _sliderProgress);
   FIELD(_imageFillProgress).Optional();
   FIELD(_rewardUI);
   FIELD(_viewController).Optional();
 }
-DESCRIBE(ClaimableQuestViewUI) {
-  FIELD(_buttonClaim);
-  FIELD(_scenodeNotClaimed).Optional();
-  FIELD(_scenodeClaimed).Optional();
-}
-
-static void SetActiveIfAny(const engine::Ref<engine::SceneObject>& object, bool active) {
-  if (object) object->SetActive(active);
-}
+DESCRIBE(ClaimableQuestViewUI) { FIELDS(_buttonClaim, _scenodeNotClaimed, _scenodeClaimed); }
 
 void QuestViewStateController::Apply(QuestStatus status) {
   ViewStateController::Apply(status);
@@ -50,7 +40,7 @@ void QuestViewStateController::Apply(QuestStatus status) {
 
 void QuestRewardUI::Display(const QuestConfig* config, const QuestController* controller) {
   bool shown = config && config->HasReward() && controller;
-  SetActiveIfAny(_panelReward, shown);
+  if (_panelReward) _panelReward->SetActive(shown);
   if (!shown) return;
   if (_textRewardFull) _textRewardFull->Show(config->GetRewardText(_needSpace));
   if (_textReward) _textReward->Show(std::to_string(config->GetFinalReward()));
@@ -162,7 +152,7 @@ void QuestViewUI::UpdateStaticUI() {
     _icon->SetColor(engine::ui::Tint(_currentConfig->Color()));
   }
   if (_textName && !_addProgressToName) _textName->Show(_cachedName);
-  if (_textTarget && (!_addProgressToTarget || ShowsDescription()))
+  if (!_addProgressToTarget || ShowsDescription())
     _textTarget->Show(_cachedTarget.empty() || ShowsDescription() ? _cachedDescription : _cachedTarget);
   _rewardUI.Display(_currentConfig.get(), _controller.get());
   if (!_viewController) _viewController = Get<QuestViewStateController>();
@@ -215,15 +205,13 @@ void QuestViewUI::UpdateDynamicUI() {
     const int saved = std::min(Drav::PlayerData::Money().Get(), price);
     SetTextWithProgress(_textProgress, "", engine::ui::Amount(saved),
                         engine::ui::Amount(price) + " " + Kelto::Utils::TextHelper::GetSpriteText("Soft"));
-    if (saved == price && _textProgress) _textProgress->ShowTerm("quest_affordable");
+    if (saved == price) _textProgress->ShowTerm("quest_affordable");
     progress = float(saved) / float(price);
   }
   const bool counts = price > 0 || !sourceTarget.empty();
-  if (_textProgress) _textProgress->Object().SetActive(counts);
-  if (_sliderProgress) {
-    _sliderProgress->Object().SetActive(counts);
-    _sliderProgress->Set(progress);
-  }
+  _textProgress->Object().SetActive(counts);
+  _sliderProgress->Object().SetActive(counts);
+  _sliderProgress->Set(progress);
   if (_imageFillProgress) _imageFillProgress->SetFill(progress);
 }
 
@@ -264,8 +252,8 @@ void ClaimableQuestViewUI::UpdateButtonState() {
   if (!hasReward) return;
   _buttonClaim->SetInteractable(_controller && _controller->CanClaimReward(_currentConfig.get()));
   bool isClaimed = ShownStatus() == QuestStatus::Completed;  // also when the quest was removed for that
-  SetActiveIfAny(_scenodeNotClaimed, !isClaimed);
-  SetActiveIfAny(_scenodeClaimed, isClaimed);
+  _scenodeNotClaimed->SetActive(!isClaimed);
+  _scenodeClaimed->SetActive(isClaimed);
 }
 
 void ClaimableQuestViewUI::Claim() {

@@ -13,9 +13,8 @@ DESCRIBE(QuestViewUICreator) {
 }
 DESCRIBE(QuestViewUICreatorAutoBySource) { FIELD(_source); }
 DESCRIBE(TemporaryQuestTimer) {
-  FIELD(_config).Optional();
-  FIELD(_formatTime);
-  FIELD(_textTimer).Optional();
+  FIELD(_config).Optional();  // a panel may choose it
+  FIELDS(_formatTime, _textTimer);
 }
 
 engine::Task<void> QuestViewUICreator::AsyncInit() {
@@ -131,13 +130,11 @@ void TemporaryQuestTimer::OnUpdateQuestTime(const std::string& uniqueID, int64_t
   if (_config && _config->UniqueID() == uniqueID) SetRemainedTime(seconds);
 }
 void TemporaryQuestTimer::SetRemainedTime(int64_t seconds) {
-  auto* text = _textTimer ? _textTimer.get() : Get<engine::ui::Text>();
-  if (!text) return;
   constexpr int64_t year = 365 * 86400;
-  if (seconds > year) return text->Show("");  // it doesn't end
+  if (seconds > year) return _textTimer->Show("");  // it doesn't end
   using Kelto::Utils::TimeFormatter;
   const engine::FormatValue times[] = {TimeFormatter::FormatTime(seconds), TimeFormatter::LocalTimeIn(seconds)};
-  text->Show(_formatTime.FormatWithArgs(times));
+  _textTimer->Show(_formatTime.FormatWithArgs(times));
 }
 
 }  // namespace Kelto::QuestSystem

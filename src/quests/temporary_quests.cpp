@@ -23,7 +23,7 @@ void TemporaryQuestController::Initialize() {
 engine::Task<void> TemporaryQuestController::InitializeAsync() {
   m_Controller = co_await Drav::Ready<QuestController>();
   co_await engine::Delay(0.1, engine::Clock::Real);  // scenes wait for it, also while time stands
-  if (m_AllTemporaryQuestsConfings) m_AllTemporaryQuestsConfings->FillIfEmpty();
+  m_AllTemporaryQuestsConfings->FillIfEmpty();
   m_IsInitialized = true;
   LoadData();
   OnInitialized();
@@ -49,7 +49,7 @@ void TemporaryQuestController::SaveData() {
 }
 
 TemporaryQuestsConfig* TemporaryQuestController::FindConfig(const std::string& uniqueID) const {
-  return uniqueID.empty() || !m_AllTemporaryQuestsConfings ? nullptr : m_AllTemporaryQuestsConfings->Find(uniqueID);
+  return uniqueID.empty() ? nullptr : m_AllTemporaryQuestsConfings->Find(uniqueID);
 }
 const TemporaryQuestController::TemporaryQuestsData* TemporaryQuestController::FindTemporaryData(
     const std::string& uniqueID) const {
@@ -75,7 +75,7 @@ bool TemporaryQuestController::CheckValidTemporaryQuestsData(const TemporaryQues
       "[TemporaryQuestController] CheckValidTemporaryQuestsData: {} - Valid: {}; CurrentTime: {}; "
       "EndTime: {}; Created Time: {}",
       data.uniqueID, inTime ? "True" : "False", now, end, data.createdTime);
-  if (inTime && m_Controller && !m_Controller->FindAllQuestsBySource(data.uniqueID).empty()) return true;
+  if (inTime && !m_Controller->FindAllQuestsBySource(data.uniqueID).empty()) return true;
   RemoveTemporaryQuests(data.uniqueID);
   OnRemoveTemporaryQuests();
   return false;
@@ -93,7 +93,6 @@ bool TemporaryQuestController::CheckValidTemporaryQuestsDatas() {
 
 void TemporaryQuestController::TryCreateTemporaryQuests() {
   CheckValidTemporaryQuestsDatas();
-  if (!m_AllTemporaryQuestsConfings) return;
   bool created = false;
   m_AllTemporaryQuestsConfings->ForEach(
       [&](TemporaryQuestsConfig& config) { created |= TryCreateTemporaryQuest(&config, false); });
@@ -101,7 +100,7 @@ void TemporaryQuestController::TryCreateTemporaryQuests() {
 }
 
 bool TemporaryQuestController::TryCreateTemporaryQuest(TemporaryQuestsConfig* config, bool needSave) {
-  if (!config || FindTemporaryData(config) || !config->MultiQuest() || !m_Controller) return false;
+  if (!config || FindTemporaryData(config)) return false;
   int64_t now = Drav::ServerClock::Timestamp();
   int64_t end = config->AutoInterval().GetTimeNextPoint(now);
   if (end <= 0) return false;
@@ -114,7 +113,6 @@ bool TemporaryQuestController::TryCreateTemporaryQuest(TemporaryQuestsConfig* co
 }
 
 void TemporaryQuestController::RemoveTemporaryQuests(const std::string& uniqueID) {
-  if (!m_Controller) return;
   for (const auto& quest : m_Controller->FindAllQuestsBySource(uniqueID))
     m_Controller->TryClaimReward(quest.get(), true);
   m_Controller->RemoveAllQuestsBySource(uniqueID);

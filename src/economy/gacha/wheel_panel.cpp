@@ -29,9 +29,7 @@ DESCRIBE(WheelOfFortuneControllerUI) {
   FIELDS(_spinDuration, _spinCurve, _visualSpinCount, _wheelRect, _wheelPointer, _autoRadius, _wheelRadius,
          _rotateToCenter, _slotOffset, _lineLength, _face, _slotsParent, _buttonFreeSpin, _buttonAdSpin,
          _buttonHardSpin, _scenodeTimerFreeSpin, _textTimerFreeSpin, _stringTimerFreeSpin, _scenodesBasic,
-         _scenodesPremium);
-  FIELD(_linesParent).Optional();
-  FIELD(_rewardUI).Optional();
+         _scenodesPremium, _linesParent, _rewardUI);
   METHOD(Leave);
 }
 DESCRIBE(WheelOfFortuneButtonOpenUI) { FIELDS(_button, _alert); }
@@ -71,7 +69,7 @@ void WheelOfFortuneSlotUI::Display(const RewardsPack& rewards, int rewardIndex, 
   CollectionHelper::SetActive(_premiumObjectIfNumericReward, isPremium && reward.CanMultiplyNumericValue());
   _iconReward->Object().SetActive(!description.empty());
   _iconRewardWithoutDesc->Object().SetActive(description.empty());
-  RewardUIHelper::UpdateIcon(reward, context, (description.empty() ? _iconRewardWithoutDesc : _iconReward).get());
+  RewardUIHelper::UpdateIcon(reward, context, *(description.empty() ? _iconRewardWithoutDesc : _iconReward));
 }
 
 void WheelOfFortuneRewardUI::Init(WheelOfFortuneController& controller) {
@@ -93,7 +91,7 @@ void WheelOfFortuneRewardUI::SetShowed(bool showed) {
   CollectionHelper::SetActive(_deactivateObjects, !showed);
 }
 void WheelOfFortuneRewardUI::Receive() {
-  if (_controller) _controller->GiveOutRewardsFromQueue();
+  _controller->GiveOutRewardsFromQueue();
   if (_autoHideAfterReceive) Hide();
   _rewardIsReceived = true;
 }
@@ -107,15 +105,15 @@ void WheelOfFortuneControllerUI::TryInit() {
   _buttonFreeSpin->ButtonSpin().OnClick.Add(this, &WheelOfFortuneControllerUI::SpinFree);
   _buttonAdSpin->ButtonSpin().OnClick.Add(this, &WheelOfFortuneControllerUI::SpinForAdvert);
   _buttonHardSpin->ButtonSpin().OnClick.Add(this, &WheelOfFortuneControllerUI::SpinForCrystals);
-  if (_rewardUI) _rewardUI->Init(*_controller);
+  _rewardUI->Init(*_controller);
 }
 void WheelOfFortuneControllerUI::OnEnable() {
   BasePanel::OnEnable();
   _whileEnabled += UniversalReward::OnGiveOutReward.Add(this, [this] {
     // A reward from elsewhere must not change the sectors under a prize that is on its way.
-    if (IsSpinning() || (_rewardUI && _rewardUI->IsShowed() && !_rewardUI->RewardIsReceived())) return;
+    if (IsSpinning() || (_rewardUI->IsShowed() && !_rewardUI->RewardIsReceived())) return;
     Display(true);
-    if (_rewardUI) _rewardUI->Hide();
+    _rewardUI->Hide();
   });
 }
 void WheelOfFortuneControllerUI::OnDisable() {
@@ -125,7 +123,7 @@ void WheelOfFortuneControllerUI::OnDisable() {
 Drav::UI::BasePanel& WheelOfFortuneControllerUI::Open() {
   if (IsOpen()) return *this;
   TryInit();
-  if (_rewardUI) _rewardUI->Hide();
+  _rewardUI->Hide();
   BasePanel::Open();
   Display(false);
   return *this;
@@ -137,7 +135,7 @@ void WheelOfFortuneControllerUI::Close() {
 }
 void WheelOfFortuneControllerUI::Leave() {
   if (IsSpinning()) return;
-  if (_rewardUI && _rewardUI->IsShowed() && !_rewardUI->RewardIsReceived()) _controller->GiveOutRewardsFromQueue();
+  if (_rewardUI->IsShowed() && !_rewardUI->RewardIsReceived()) _controller->GiveOutRewardsFromQueue();
   Close();
 }
 
@@ -180,7 +178,6 @@ void WheelOfFortuneControllerUI::DisplaySlots() {
     rarities.push_back(slot.Rarity());
   });
   _face->Show(std::move(rarities), _isPremiumSpin);
-  if (!_linesParent) return;
   _linesParent->Fill<RectTransform>(count, [&](RectTransform& line, int i) {
     line.RebuildNow();
     line.SetSizeDelta({line.Width(), radius * _lineLength});
@@ -231,8 +228,8 @@ void WheelOfFortuneControllerUI::SpinFree() {
   Spin();
 }
 void WheelOfFortuneControllerUI::SpinForAdvert() {
-  auto* ads = Drav::AdsManager::Instance();
-  if (!CanSpin() || !_controller->HasAdSpin() || !ads) return;
+  const engine::Ref ads = Drav::AdsManager::Instance();
+  if (!CanSpin() || !_controller->HasAdSpin()) return;
   ads->Rewarded.Show("wheel_of_fortune", {}, {}, [self = engine::Ref<WheelOfFortuneControllerUI>(this)] {
     if (!self || !self->CanSpin()) return;
     self->_controller->SpendAdSpin();
@@ -263,9 +260,7 @@ void WheelOfFortuneControllerUI::Spin() {
 }
 void WheelOfFortuneControllerUI::EndSpin() {
   _turn.Stop();
-  if (_rewardUI) return _rewardUI->Show(*_preparedGachaPool, _isPremiumSpin);
-  _controller->GiveOutRewardsFromQueue();
-  Display(true);
+  _rewardUI->Show(*_preparedGachaPool, _isPremiumSpin);
 }
 
 void WheelOfFortuneButtonOpenUI::OnStart() {

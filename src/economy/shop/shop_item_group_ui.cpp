@@ -99,9 +99,9 @@ void ShopItemGroupRefreshingUI::FollowTime() {
   if (m_RegenerateTime < shop->CurrentUnixTime() && Group()->RegenerateTime() != m_RegenerateTime) m_GroupUI->Display();
 }
 void ShopItemGroupRefreshingUI::RegenerateViaRewardAD() {
-  auto* ads = Drav::AdsManager::Instance();
+  const engine::Ref ads = Drav::AdsManager::Instance();
   engine::Ref<ShopItemGroupRefreshing> group = Group();
-  if (!ads || !group || !group->CanRegenerateViaRewardAD()) return;
+  if (!group || !group->CanRegenerateViaRewardAD()) return;
   ads->Rewarded.Show(group->TotalRewardID(), {}, {}, [group, view = m_GroupUI] {
     auto* shop = Drav::EntryPoint::Get<ShopManager>();
     if (!group || !shop) return;

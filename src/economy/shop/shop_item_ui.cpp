@@ -13,9 +13,7 @@ using Utils::CollectionHelper;
 
 DESCRIBE(ShopItemComponentUI) {}
 DESCRIBE(ShopItemUIPurchaseButton) {
-  FIELDS(_button, _blocks, _colorEnoughCurrency, _colorNotEnoughCurrency);
-  FIELD(_iconCurrency).Optional();
-  FIELD(_textCurrencyCost).Optional();
+  FIELDS(_button, _blocks, _colorEnoughCurrency, _colorNotEnoughCurrency, _iconCurrency, _textCurrencyCost);
 }
 DESCRIBE(ShopItemCountdownUI) {
   FIELD(_blockRemainedTime).Optional();
@@ -65,8 +63,7 @@ void ShopItemUIPurchaseButton::Draw(ShopItem& item) {
   if (item.Payment().PaymentType() == ShopItemPaymentType::Currency) DisplayCurrency(item.Payment());
 }
 void ShopItemUIPurchaseButton::DisplayCurrency(const ShopItemPayment& payment) {
-  if (_iconCurrency) _iconCurrency->Show(payment.GetCurrencyIcon());
-  if (!_textCurrencyCost) return;
+  _iconCurrency->Show(payment.GetCurrencyIcon());
   _textCurrencyCost->Show(engine::ui::Amount(payment.CurrencyCost()));
   _textCurrencyCost->SetColor(payment.CanPay() ? _colorEnoughCurrency : _colorNotEnoughCurrency);
 }

@@ -61,10 +61,6 @@ void ShopItem::Finish(bool paid, const std::function<void(bool)>& onPurchased) {
 
 void ShopManager::Initialize() {
   m_RelatedTimeShopItems.clear();
-  if (!m_ShopItems || !m_ShopItemGrops) {
-    engine::LogError("The shop has no list of items or groups");
-    return;
-  }
   m_ShopItems->ForEach([this](ShopItem& item) {
     item.Init(*this);
     if (item.Limitations().HasLimit() || item.Availability().HasDuration()) m_RelatedTimeShopItems.push_back(&item);
@@ -97,12 +93,8 @@ void ShopManager::OnUpdate() {
   OnTimePassed();
 }
 
-ShopItem* ShopManager::FindShopItemByID(const std::string& id) const {
-  return m_ShopItems ? m_ShopItems->Find(id) : nullptr;
-}
-ShopItemGroup* ShopManager::FindShopItemGroupByID(const std::string& id) const {
-  return m_ShopItemGrops ? m_ShopItemGrops->Find(id) : nullptr;
-}
+ShopItem* ShopManager::FindShopItemByID(const std::string& id) const { return m_ShopItems->Find(id); }
+ShopItemGroup* ShopManager::FindShopItemGroupByID(const std::string& id) const { return m_ShopItemGrops->Find(id); }
 Drav::Data::PlayerCurrency* ShopManager::GetCurrency(ShopCurrencyType type) {
   switch (type) {
     case ShopCurrencyType::Soft: return &Drav::PlayerData::Money();

@@ -34,8 +34,7 @@ void ShopItemPayment::Pay(std::function<void(bool)> onPaid) {
       return onPaid(currency && currency->TrySpend(_currencyCost));
     }
     case ShopItemPaymentType::RewardAD: {
-      auto* ads = Drav::AdsManager::Instance();
-      if (!ads) return onPaid(false);
+      const engine::Ref ads = Drav::AdsManager::Instance();
       // Whoever closes the advert early gets an answer too; the first one counts.
       auto once = [answered = std::make_shared<bool>(false), onPaid = std::move(onPaid)](bool paid) {
         if (!std::exchange(*answered, true)) onPaid(paid);

@@ -8,10 +8,7 @@ namespace Kelto::ShopSystem {
 
 using engine::ui::RectTransform;
 
-DESCRIBE(ShopMainUIGroupButton) {
-  FIELDS(_iconGroup, _textName, _notification);
-  FIELD(_scenodeAnimation).Optional();
-}
+DESCRIBE(ShopMainUIGroupButton) { FIELDS(_iconGroup, _textName, _notification, _scenodeAnimation); }
 DESCRIBE(ShopMainUIController) {
   FIELDS(_shopItemGroups, _defaultSelectedGroup, _parentGroupButtons, _tabs, _scrollRect, _scrollDuration,
          _minVisibleFractionToSelect);
@@ -23,7 +20,7 @@ void ShopMainUIGroupButton::Display(ShopItemGroup& group) {
   _iconGroup->Show(group.Icon());
   _textName->Show(group.Name());
   _notification->OverrideShopItems(&group);
-  if (_scenodeAnimation) _scenodeAnimation->SetActive(group.HasParameterUI("ANIMATION_BUTTON_GROUP"));
+  _scenodeAnimation->SetActive(group.HasParameterUI("ANIMATION_BUTTON_GROUP"));
 }
 
 void ShopMainUIController::OnCreate() {
@@ -49,7 +46,6 @@ engine::Task<void> ShopMainUIController::DisplayAsync(engine::CancelToken token)
 
 void ShopMainUIController::DisplayGroups() {
   RemoveGroups();
-  if (!_shopItemGroups) return engine::LogError("Error Display Shop Item Groups!!! List is Null!!!");
   _shopItemGroups->ForEach([this](ShopItemGroup& group) {
     if (!group.Availability().IsValid() || group.GetAvailableShopItems().empty()) return;
     auto* view = TakeView<ShopItemGroupUI>(group.ProtoformShopItemGroupUI(), &_scrollRect->Content()->Object());

@@ -20,7 +20,7 @@ void AchievementsController::Initialize() { InitializeAsync().Detach(); }
 engine::Task<void> AchievementsController::InitializeAsync() {
   m_QuestController = co_await Drav::Ready<QuestController>();
   co_await engine::Delay(0.1, engine::Clock::Real);  // scenes wait for it, also while time stands
-  if (m_AchievementConfigs) m_AchievementConfigs->FillIfEmpty();
+  m_AchievementConfigs->FillIfEmpty();
   m_QuestController->OnQuestUpdateStatus.Add(this, &AchievementsController::QuestStatusChanged);
   Data saved;
   if (m_Document.Load(saved)) m_Achievements = std::move(saved.achievements);
@@ -35,11 +35,10 @@ void AchievementsController::SaveData() {
 }
 
 const std::vector<engine::Ref<AchievementConfig>>& AchievementsController::AchievementConfigs() const {
-  static const std::vector<engine::Ref<AchievementConfig>> none;
-  return m_AchievementConfigs ? m_AchievementConfigs->Objects() : none;
+  return m_AchievementConfigs->Objects();
 }
 AchievementConfig* AchievementsController::FindAchievementConfig(const std::string& uniqueID) const {
-  return m_AchievementConfigs ? m_AchievementConfigs->Find(uniqueID) : nullptr;
+  return m_AchievementConfigs->Find(uniqueID);
 }
 AchievementData* AchievementsController::FindData(const std::string& uniqueID) {
   for (AchievementData& data : m_Achievements)
@@ -53,7 +52,6 @@ const AchievementData* AchievementsController::FindAchievementData(const std::st
 void AchievementsController::SynchronizeWithQuests() {
   bool changed = false;
   for (const auto& config : AchievementConfigs()) {
-    if (!config) continue;
     AchievementData* data = FindData(config->UniqueID());
     SingleQuestInstance* quest = m_QuestController->FindSingleQuestInstance(config.get());
     if (quest && !data) {

@@ -13,9 +13,7 @@ DESCRIBE(AchievementButtonFilterUI) { FIELDS(_button, _textTitle); }
 DESCRIBE(AchievementsControllerUI) {
   FIELDS(m_ProtoformQuestViewUI, m_ParentQuestViewsUI, m_ParentPoolUI, m_ProtoformButtonFilterUI,
          m_ParentButtonsFilterUI, m_ButtonFilterDatas);
-  FIELDS(m_IconSelectedFilter, m_TextSelectedFilter);
-  FIELD(m_Empty).Optional();
-  FIELD(m_ScrollRect);
+  FIELDS(m_IconSelectedFilter, m_TextSelectedFilter, m_Empty, m_ScrollRect);
 }
 
 void AchievementButtonFilterUI::OnCreate() {
@@ -87,9 +85,8 @@ void AchievementsControllerUI::ShowFilter(AchievementFilter filter) {
     m_IconSelectedFilter->ShowWords("#" + data->icon);
     m_TextSelectedFilter->Show(data->title.ToString());
   }
-  for (const auto& button : m_ButtonsFilter)
-    if (button) button->SetSelected(button->Filter() == filter);
-  if (m_Empty) m_Empty->SetActive(m_ActiveQuestViewUIs.empty());
+  for (const auto& button : m_ButtonsFilter) button->SetSelected(button->Filter() == filter);
+  m_Empty->SetActive(m_ActiveQuestViewUIs.empty());
   SortQuestViewsUI();
   ScrollToTop().Detach();
 }

@@ -12,15 +12,10 @@ DESCRIBE(DialogueViewStateController) {
   DescribeStates(d);
   FIELD(m_Look);
 }
-DESCRIBE(DialogueMessengerResponseButton) {
-  FIELD(_textResponse);
-  FIELD(_view).Optional();
-}
+DESCRIBE(DialogueMessengerResponseButton) { FIELDS(_textResponse, _view); }
 DESCRIBE(DialogueMessengerView) {
-  FIELDS(m_UseNameOnlyTopMessage, m_UseFastSendingIfDisable, m_MessageProtoform);
-  FIELD(m_PlayerMessageProtoform).Optional();
-  FIELD(m_ParentMessages);
-  FIELD(m_Scroll).Optional();
+  FIELDS(m_UseNameOnlyTopMessage, m_UseFastSendingIfDisable, m_MessageProtoform, m_PlayerMessageProtoform,
+         m_ParentMessages, m_Scroll);
   FIELDS(m_ResponseButtonProtoform, m_ParentResponses, m_ResponseButtonHeight, m_MinHeightPanelResponses,
          m_DurationDelayShowResponses, m_DurationDelayHideResponses, m_DurationShowResponses, m_DurationHideResponses,
          m_DurationShowCanvasGroupResponses, m_DurationHideCanvasGroupResponses, m_PanelMessages, m_PanelResponses,
@@ -33,15 +28,12 @@ void DialogueViewStateController::Apply(DialogueResponseViewType type) {
 }
 
 void DialogueMessengerResponseButton::OnCreate() {
-  if (auto* button = Get<engine::ui::Button>())
-    button->OnClick.Add(this, [this] {
-      if (OnClick && _currentResponse) OnClick(*_currentResponse);
-    });
+  engine::Ref(Get<engine::ui::Button>())->OnClick.Add(this, [this] { OnClick(*_currentResponse); });
 }
 void DialogueMessengerResponseButton::Setup(DialogueResponseConfig& response) {
   _currentResponse = response;
   _textResponse->Show(response.ResponseLabel());
-  if (_view) _view->Apply(response.ViewType());
+  _view->Apply(response.ViewType());
 }
 
 void DialogueMessengerView::Init() {
@@ -106,7 +98,7 @@ DialogueMessengerMessage& DialogueMessengerView::TakeMessage(bool ofPlayer) {
     message->Object().SetActive(true);
     return *message;
   }
-  const auto& protoform = ofPlayer && m_PlayerMessageProtoform ? m_PlayerMessageProtoform : m_MessageProtoform;
+  const auto& protoform = ofPlayer ? m_PlayerMessageProtoform : m_MessageProtoform;
   auto& message = engine::world.Instantiate(*protoform, m_ParentMessages.get());
   message.Object().SetActive(true);
   return message;
@@ -127,7 +119,7 @@ void DialogueMessengerView::ShowMessage(DialoguePhraseConfig& phrase, bool insta
 }
 
 void DialogueMessengerView::OnUpdate() {
-  const float above = m_Scroll ? m_Scroll->Range().y : 0;
+  const float above = m_Scroll->Range().y;
   if (std::exchange(m_Above, above) != above) m_Scroll->SetVerticalPosition(0);
 }
 

@@ -73,8 +73,7 @@ engine::Task<void> TournamentsController::InitializeAsync() {
   _questController = Drav::EntryPoint::Get<QuestSystem::QuestController>();
   co_await engine::Until(
       [this] {
-        return LeaderboardApi::IsInited() && TesselChat::Chat::IsInitialized && _questController &&
-               _questController->IsInitialized();
+        return LeaderboardApi::IsInited() && TesselChat::Chat::IsInitialized && _questController->IsInitialized();
       },
       life);
   UpdatePlayerData();
@@ -192,7 +191,7 @@ TournamentConfig* TournamentsController::FindTournamentConfig(TournamentType typ
   return _tournamentConfigs->Find(type);
 }
 TournamentRewardsConfig* TournamentsController::FindTournamentRewardsConfig(const std::string& uniqueID) const {
-  return _rewardsConfigs ? _rewardsConfigs->Find(uniqueID) : nullptr;
+  return _rewardsConfigs->Find(uniqueID);
 }
 TournamentRewardsConfig* TournamentsController::PrizesOf(const SavedTournament& tournament) const {
   auto other = std::ranges::find(_rewardsOverrides, tournament.type, &TournamentRewardOverrideEntry::type);

@@ -7,10 +7,7 @@
 
 namespace TesselChat::UI {
 
-DESCRIBE(PeopleList) {
-  FIELD(header).Optional();
-  FIELD(container);
-}
+DESCRIBE(PeopleList) { FIELDS(header, container); }
 
 }  // namespace TesselChat::UI
 
@@ -19,8 +16,7 @@ namespace TesselChat::Modules::Friends::UI {
 using namespace TesselChat::UI;
 
 DESCRIBE(FriendItemController) {
-  FIELDS(title, subtitle, menu, badge, badgeCounter, onlineIndicator);
-  FIELD(selectedIndicator).Optional();
+  FIELDS(title, subtitle, menu, badge, badgeCounter, onlineIndicator, selectedIndicator);
   METHOD(OpenChat);
   METHOD(ShowMenu);
 }
@@ -75,7 +71,7 @@ void FriendItemController::UpdateBadge() {
   badge->SetActive(unread > 0);
 }
 void FriendItemController::UpdateSelection() {
-  if (selectedIndicator) selectedIndicator->SetActive(ChatClient::GetModule<ChatModule>().CurrentChat() == UserRoom);
+  selectedIndicator->SetActive(ChatClient::GetModule<ChatModule>().CurrentChat() == UserRoom);
 }
 
 void FriendItemController::OpenChat() { ChatClient::GetModule<ChatModule>().SetCurrentChat(UserRoom); }

@@ -12,15 +12,12 @@ namespace Drav::Clans::UI {
 
 DESCRIBE(BaseClanListItem) { METHOD(Click); }
 DESCRIBE(ClanListItem) {
-  FIELD(m_SpriteIcon).Optional();
-  FIELDS(m_TextClanRank, m_TextClanName, m_TextMembersCount, m_ButtonJoinRequest);
+  FIELDS(m_SpriteIcon, m_TextClanRank, m_TextClanName, m_TextMembersCount, m_ButtonJoinRequest);
 }
 DESCRIBE(ClanListItemClickable) { METHOD(ClickJoinRequest); }
 DESCRIBE(ClanRatingListItem) { FIELDS(m_TextClanName, m_TextClanValue, m_TextClanNumber, m_TrophyListPanel); }
 DESCRIBE(BaseClanListPanel) {
-  FIELDS(m_PageSize, m_TemplateListItem, m_Scroll);
-  FIELD(m_TextListEmpty).Optional();
-  FIELD(m_PaginationController).Optional();
+  FIELDS(m_PageSize, m_TemplateListItem, m_Scroll, m_TextListEmpty, m_PaginationController);
 }
 DESCRIBE(ClanListPanel) {}
 DESCRIBE(RatingClan) { FIELDS(m_LoadingPanel, m_Filters); }
@@ -39,7 +36,7 @@ void ClanListItem::Rebuild(bool localUserInClan, bool localUserHasAnyJoinRequest
                            OnClick onClick) {
   m_OnClick = std::move(onClick);
   LocalUserRequestedThisClan = localUserRequestedThisClan;
-  if (m_SpriteIcon) m_SpriteIcon->Show(Clan->GetIconAsync());
+  m_SpriteIcon->Show(Clan->GetIconAsync());
   m_TextClanRank->Show(std::to_string(Clan->Rank + 1));
   m_TextClanName->ShowPlain(Clan->NameWithTagInBrackets());
   m_TextMembersCount->Show(std::to_string(Clan->MembersCount()));
@@ -67,7 +64,6 @@ void ClanRatingListItem::Rebuild(const std::string& textValue, int rank, OnClick
 void BaseClanListPanel::Initialize(ClanPanel& clanPanel) {
   BaseClanPanel::Initialize(clanPanel);
   m_ActiveClanListItem.Setup(*m_TemplateListItem, m_Scroll->Content()->Object());
-  if (!m_PaginationController) return;
   m_PaginationController->Initialize();
   m_PaginationController->OnPageChanged.Add(this, &BaseClanListPanel::InPage);
 }
@@ -102,12 +98,11 @@ void BaseClanListPanel::RefreshCurrentPage() {
   m_CurrentPage = std::clamp(m_CurrentPage, 0, std::max(m_TotalPages - 1, 0));
   const int first = m_CurrentPage * m_PageSize, end = std::min(first + m_PageSize, int(m_FilteredClans.size()));
   for (int index = first; index < end; ++index) InstantiateListItem(m_FilteredClans[size_t(index)], index);
-  if (m_TextListEmpty) m_TextListEmpty->SetActive(m_FilteredClans.empty());
+  m_TextListEmpty->SetActive(m_FilteredClans.empty());
   SetPagination();
 }
 
 void BaseClanListPanel::SetPagination() {
-  if (!m_PaginationController) return;
   m_PaginationController->SetPagination(m_CurrentPage, m_TotalPages);
   m_PaginationController->Object().SetActive(m_TotalPages > 1);
 }

@@ -7,11 +7,7 @@
 
 namespace Drav::Clans::UI {
 
-DESCRIBE(ClanLevelProgressView) {
-  FIELDS(m_TextLevel, m_TextExp);
-  FIELD(m_Slider).Optional();
-  FIELD(m_ImageProgress).Optional();
-}
+DESCRIBE(ClanLevelProgressView) { FIELDS(m_TextLevel, m_TextExp, m_Slider); }
 DESCRIBE_AS(TitlePanel, "ClanTitlePanel") { FIELDS(m_TextName, m_ImageIcon, m_ProgressView); }
 DESCRIBE(ButtonsOutlineManager) { FIELD(buttons); }
 DESCRIBE(ActionButton) {
@@ -34,8 +30,7 @@ void ClanLevelProgressView::Setup(const ClanInfo& clan) {
   m_TextExp->Show(IntExtensions::ToNumberString(clan.TotalExperience) + " / " +
                   IntExtensions::ToNumberString(clan.TargetExpForNextLevel));
   m_TextLevel->Show(fmt::format("{} {}", clan.CurrentLevel, engine::Translate("key_lvl")));
-  if (m_Slider) m_Slider->Set(std::clamp(Fraction(clan), 0.03f, 1.f));
-  if (m_ImageProgress) m_ImageProgress->SetFill(Fraction(clan));
+  m_Slider->Set(std::clamp(Fraction(clan), 0.03f, 1.f));
 }
 
 void TitlePanel::Setup(const ClanInfo& clan) {
@@ -56,8 +51,7 @@ void ButtonsOutlineManager::OnButtonClicked(int index) {
   buttons[size_t(index)]->SetInteractable(false);
 }
 void ButtonsOutlineManager::ClearCurrentOutline() {
-  for (auto& button : buttons)
-    if (button) button->SetInteractable(true);
+  for (auto& button : buttons) button->SetInteractable(true);
   _currentIndex = -1;
 }
 
