@@ -14,15 +14,14 @@ void AudioVolumeHandler::AddSource(AudioSourceWrapper& source, AudioChannel chan
   Apply(AudioSources.back());
 }
 void AudioVolumeHandler::Apply(const AudioConfig& config) const {
-  if (!config.audioSource) return;
+  if (!config.audioSource) return;  // it went with what it belonged to
   config.audioSource->channel(MixerChannel(config.Channel));
   config.audioSource->volume(HadlerVolume);
 }
 
 void AudioLatePlayable::InitializeLate() {
   if (!m_PlayOnLateInitialize) return;
-  for (auto& source : m_AudioSources)
-    if (source) source->Play();
+  for (auto& source : m_AudioSources) source->Play();
 }
 
 }  // namespace Drav::GameSettings

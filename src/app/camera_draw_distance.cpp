@@ -6,20 +6,14 @@
 namespace Drav::GameSettings {
 
 using Events::GameEvents;
-DESCRIBE(CameraDrawDistanceController) {
-  FIELD(_camera).Optional();
-  FIELD(_distancesByQuality);
-}
+DESCRIBE(CameraDrawDistanceController) { FIELDS(_camera, _distancesByQuality); }
 
 void CameraDrawDistanceController::OnEnable() {
-  if (!_camera) _camera = Get<engine::Camera>();
   UpdateDrawDistance();
   _whileEnabled += GameEvents::OnChangeQualityLevel.Add(this, [this](int level) { UpdateDrawDistance(level); });
 }
 void CameraDrawDistanceController::UpdateDrawDistance(int qualityLevel) {
-  if (!_camera)
-    engine::LogError("Error Update Draw Distance!!! Camera is Null!!!");
-  else if (qualityLevel < 0 || size_t(qualityLevel) >= _distancesByQuality.size())
+  if (qualityLevel < 0 || size_t(qualityLevel) >= _distancesByQuality.size())
     engine::LogError("Error Update Draw Distance!!! Distances By Quality is Null or Out Of Bounds!!!");
   else
     _camera->Far = float(_distancesByQuality[size_t(qualityLevel)]);

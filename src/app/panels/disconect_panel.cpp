@@ -26,14 +26,13 @@ void DisconectPanel::OpenWith(const std::string& textDescription, const std::str
   m_ButtonBack->SetActive(bool(back));
   m_Back = back ? back : action;
   m_TextDescription->Show(textDescription);
-  if (engine::SceneObject* protoform = engine::content.FindTemplate("ProtoformDisconectPanelButton"))
-    m_ButtonInstance = ObjectPoolSystem::Instantiate(*protoform, m_ContentButtons.get()).Get<DisconectButton>();
-  if (m_ButtonInstance)
-    m_ButtonInstance->Init(textButton, [this, action] {
-      auto next = action;
-      Close();
-      if (next) next();
-    });
+  const engine::Ref protoform = engine::content.FindTemplate("ProtoformDisconectPanelButton");
+  m_ButtonInstance = ObjectPoolSystem::Instantiate(*protoform, m_ContentButtons.get()).Get<DisconectButton>();
+  m_ButtonInstance->Init(textButton, [this, action] {
+    auto next = action;
+    Close();
+    if (next) next();
+  });
   Open();
 }
 
@@ -59,9 +58,8 @@ std::string DisconectingHandler::Reason(Multiplayer::DisconnectCause cause) {
 void DisconectingHandler::ShowPanel(const std::string& textDescription, const std::string& textButton,
                                     std::function<void()> action, std::function<void()> back) {
   if (!m_DisconectPanel) {
-    engine::SceneObject* canvas = engine::content.New("DisconectPanel_Canvas");
-    m_DisconectPanel = canvas ? canvas->GetInChildren<DisconectPanel>() : nullptr;
-    if (!m_DisconectPanel) return;
+    const engine::Ref canvas = engine::content.New("DisconectPanel_Canvas");
+    m_DisconectPanel = canvas->GetInChildren<DisconectPanel>();
     canvas->Persist();
   }
   if (m_DisconectPanel->IsOpen()) return;

@@ -24,7 +24,7 @@ DESCRIBE(GoogleAuthButton) {
 void GoogleAuthButton::OnStart() {
   if (std::ranges::count(_enableInScenes, engine::content.ActiveScene()) == 0 || GoogleLocalUserIdentity::IsAuth())
     Object().SetActive(false);
-  else if (_buttonAuth)
+  else
     _buttonAuth->OnClick.Add(this, &GoogleAuthButton::OnClick);
 }
 

@@ -151,7 +151,7 @@ class UIPositioningElementBlocker : public engine::Component {
 class UIPositioningMobileSettingsPanel : public Drav::UI::BasePanel {
   CLASS(UIPositioningMobileSettingsPanel, BasePanel)
  public:
-  bool IsOpen() const override { return m_Panel && m_Panel->ActiveSelf(); }
+  bool IsOpen() const override { return m_Panel->ActiveSelf(); }
   BasePanel& Open() override;
   void Close() override;
   void ResetLayout();

@@ -9,9 +9,8 @@ using Drav::Data::GameData;
 
 DESCRIBE(KeyboardHintsController) {}
 DESCRIBE(KeyboardHintUI) {
-  FIELD(_scenodeHint).Optional();
+  FIELDS(_scenodeHint, _stringHint);
   FIELD(_textHint).Optional();
-  FIELD(_stringHint);
 }
 
 void KeyboardHintsController::Initialize() {
@@ -41,7 +40,7 @@ void KeyboardHintUI::AutoShowHint() {
   if (_controller) _whileEnabled += _controller->OnShowKeyboardHintsChanged.Add(this, &KeyboardHintUI::ShowHint);
 }
 void KeyboardHintUI::ShowHint(bool show) {
-  if (_scenodeHint) _scenodeHint->SetActive(show);
+  _scenodeHint->SetActive(show);
   if (show && _textHint) _textHint->Show(_stringHint.ToString());
 }
 

@@ -21,8 +21,8 @@ using Row = SettingPanel::SettingType;
 DESCRIBE(SettingPanel) {
   FIELDS(m_SoundsContent, m_QualityContent, m_ControlContentPC, m_ControlContentMobile, m_LanguageContent,
          m_DefaultSoundOption, m_DefaultControlOption, m_DefaultControlMobileOption, m_DefaultQualityOption,
-         m_DefaultLanguageOption, m_Tabs, m_TextButtonClose, m_ButtonCommunity, m_ButtonExitToGarage, m_ButtonQuit);
-  FIELD(m_UIPositioningMobileSettingsPanel).Optional();
+         m_DefaultLanguageOption, m_Tabs, m_TextButtonClose, m_ButtonCommunity, m_ButtonExitToGarage, m_ButtonQuit,
+         m_UIPositioningMobileSettingsPanel);
   METHOD(Exit);
   METHOD(Quit);
   METHOD(OpenTelegramGroup);
@@ -32,10 +32,7 @@ DESCRIBE(SettingOptionSelector) {
   FIELDS(m_Option, m_Tab);
   FIELD(m_Outline).Optional();
 }
-DESCRIBE(SettingButtonController) {
-  FIELD(m_ValueText).Optional();
-  FIELDS(m_ButtonDecrease, m_ButtonIncrease);
-}
+DESCRIBE(SettingButtonController) { FIELDS(m_ValueText, m_ButtonDecrease, m_ButtonIncrease); }
 DESCRIBE(SettingAudioButtonController) { FIELDS(_type, step); }
 DESCRIBE(SensitivitySettingButtonController) { FIELDS(sensitivityType, minValue, maxValue, step); }
 DESCRIBE(SettingLanguageButtonController) { FIELD(_allLanguages); }
@@ -43,8 +40,7 @@ DESCRIBE(SettingQualityButtonController) { FIELD(_stringsQuality); }
 DESCRIBE(SettingMobileInputController) { FIELD(_stringsInputs); }
 DESCRIBE(SettingKeyboardHintController) {}
 DESCRIBE(SettingsPanel) {
-  FIELDS(m_AudioVolumeSliderRadio, m_AudioVolumeSliderEnvironment, m_ToggleDisplayPlayerNames);
-  FIELD(m_AnimatorClose).Optional();
+  FIELDS(m_AudioVolumeSliderRadio, m_AudioVolumeSliderEnvironment, m_ToggleDisplayPlayerNames, m_AnimatorClose);
   METHOD(OnClickClose);
 }
 
@@ -71,8 +67,7 @@ void SettingPanel::OnCreate() {
   engine::localization.OnLanguageChanged.Add(this, [this] {
     SetCloseButtonText(engine::Translate(CurrentMode == SceneMode::Garage ? "key_garage" : "key_back"));
   });
-  if (!IsMobile() && m_UIPositioningMobileSettingsPanel)
-    engine::world.Destroy(&m_UIPositioningMobileSettingsPanel->Object());
+  if (!IsMobile()) engine::world.Destroy(&m_UIPositioningMobileSettingsPanel->Object());
 }
 
 void SettingPanel::OnEnable() {
@@ -129,9 +124,7 @@ void SettingPanel::SetCloseButtonText(const std::string& newText) { m_TextButton
 void SettingPanel::Exit() { services.LeaveLevel(); }
 void SettingPanel::Quit() { engine::application.Quit(); }
 void SettingPanel::OpenTelegramGroup() { engine::application.OpenLink(m_TelegramLink); }
-void SettingPanel::OpenPositioning() {
-  if (m_UIPositioningMobileSettingsPanel) m_UIPositioningMobileSettingsPanel->Open();
-}
+void SettingPanel::OpenPositioning() { m_UIPositioningMobileSettingsPanel->Open(); }
 
 void SettingOptionSelector::OnCreate() {
   auto choose = [this] {
@@ -168,9 +161,7 @@ void SettingButtonController::OnCreate() {
     arrow.Button->OnUp.Add(this, [this] { StopHold(); });
   }
 }
-void SettingButtonController::ShowValue(const std::string& text) {
-  if (m_ValueText) m_ValueText->Show(text);
-}
+void SettingButtonController::ShowValue(const std::string& text) { m_ValueText->Show(text); }
 void SettingButtonController::StartHold(int delta) {
   StopHold();
   m_Hold = StartRoutine(Hold(delta));
@@ -295,10 +286,7 @@ void SettingsPanel::OnEnable() {
   m_ToggleDisplayPlayerNames->Set(Settings::GetDisplayPlayerNames(), false);
 }
 void SettingsPanel::OnClickClose() {
-  if (m_AnimatorClose)
-    m_AnimatorClose->Play({}, {}, [this] { Close(); });
-  else
-    Close();
+  m_AnimatorClose->Play({}, {}, [this] { Close(); });
 }
 
 void SettingsPanel::Close() {

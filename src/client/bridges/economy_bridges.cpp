@@ -132,7 +132,6 @@ class EventBridgeVehiclePurchase final : public GarageCountBridge {
     if (owned.empty()) return;
     int purchased = 0, collectible = 0;
     for (const VehicleCofiguraton* vehicle : owned) {
-      if (!vehicle) continue;
       purchased += vehicle->UnlockType == UnlockType::Purchasable;
       collectible += vehicle->IsCollectible();
     }
@@ -158,7 +157,7 @@ class EventBridgeVehicleTuning final : public GarageCountBridge {
   }
 
   void SendLivery(const VehicleCofiguraton& vehicle, int index) {
-    if (!vehicle.TuningConfig || size_t(index) >= vehicle.TuningConfig->Liveries.size()) return;
+    if (size_t(index) >= vehicle.TuningConfig->Liveries.size()) return;
     int livery = int(vehicle.TuningConfig->Liveries[size_t(index)].Value);
     using enum TuningConstants::ELivery;
     if (vehicle.Id == "e29828d8adb44efd9a3e4c7cabf4691b" && livery == int(Livery53)) SendTuning("PsychWard");
@@ -181,7 +180,6 @@ class EventBridgeVehicleTuning final : public GarageCountBridge {
     if (owned.empty()) return;
     int any = 0, full = 0, unlocked = 0;
     for (const VehicleCofiguraton* vehicle : owned) {
-      if (!vehicle || !vehicle->TuningDeafaultConfig || !vehicle->TuningConfig) continue;
       const VehicleTuningData tuning = PlayerData::GetTuningData(*vehicle);
       const auto& standard = *vehicle->TuningDeafaultConfig;
       bool livery = tuning.LiveryIndex >= 0;
@@ -216,7 +214,6 @@ class EventBridgeVehicleUpgrade final : public GarageCountBridge {
   void Count(const std::vector<VehicleCofiguraton*>& owned) override {
     int any = 0, toMax = 0, all = 0;
     for (const VehicleCofiguraton* vehicle : owned) {
-      if (!vehicle || !vehicle->UpdateConfig) continue;
       const auto levels = PlayerData::GetUpgradeData(vehicle->Id);
       const auto& steps = *vehicle->UpdateConfig;
       const std::pair<int, size_t> stats[] = {{levels.Helth.Index, steps.Health.size()},
@@ -235,8 +232,7 @@ class EventBridgeVehicleUpgrade final : public GarageCountBridge {
 
 class EventBridgeAds final : public EventBridge {
   void SubscribeEvents() override {
-    auto* ads = Drav::AdsManager::Instance();
-    if (!ads) return;
+    const engine::Ref ads = Drav::AdsManager::Instance();
     _subscriptions +=
         ads->Rewarded.OnRewarded.Add(this, [this] { Send(QuestMessage(QuestMessageType::RewardAdWasViewed, 1)); });
     auto report = [](const char* name) {

@@ -36,7 +36,7 @@ class EventBridgeDamage final : public EventBridge {
     _subscriptions +=
         GameplayEvents::OnVehicleDamage.Add(this, [this](Vehicle& vehicle, int damage, engine::Collider* obstacle) {
           Drav::LevelManager* level = _controller->LevelManager();
-          if (damage < 1 || !level || !level->IsPlayerVehicle(vehicle) || level->IsPlayerVehicle(obstacle)) return;
+          if (damage < 1 || !level->IsPlayerVehicle(vehicle) || level->IsPlayerVehicle(obstacle)) return;
           Send(QuestMessage(QuestMessageType::TookDamage, damage));
         });
   }
@@ -46,7 +46,6 @@ class EventBridgeDistance final : public EventBridge {
   static constexpr float DISTANCE_THRESHOLD_QUEST = 3, DISTANCE_THRESHOLD_TOURNAMENT = 50,
                          DISTANCE_THRESHOLD_STATWELL = 100;  // metres
   void SubscribeEvents() override {
-    if (!_controller->LevelManager()) return;
     _distanceTracker = _controller->LevelManager()->GetOrAddDistanceTracker();
     _subscriptions += _distanceTracker->OnDistanceChanged.Add(this, [this](float total) {
       float delta = total - std::exchange(_lastTotalDistance, total);
@@ -55,7 +54,7 @@ class EventBridgeDistance final : public EventBridge {
     });
   }
   void SendDistance(int metres) {
-    bool isDead = _distanceTracker && _distanceTracker->Vehicle && _distanceTracker->Vehicle->IsDead;
+    bool isDead = _distanceTracker->Vehicle && _distanceTracker->Vehicle->IsDead;
     Send(QuestMessage(QuestMessageType::Distance, metres, {{QuestMessageParameterType::IsDead, isDead}}));
   }
   float _lastTotalDistance = 0;
@@ -75,7 +74,7 @@ class EventBridgeMaxSpeed final : public EventBridge {
  public:
   void Initialize(EventBridgeController& controller) override {
     EventBridge::Initialize(controller);
-    if (controller.LevelManager()) _currentVehicle = controller.LevelManager()->SelectedVehicle;
+    _currentVehicle = controller.LevelManager()->SelectedVehicle;
     Sample(_cts.Token()).Detach();
   }
   void Dispose() override {
@@ -93,9 +92,9 @@ class EventBridgeMaxSpeed final : public EventBridge {
   }
   engine::Task<void> Sample(engine::CancelToken token) {
     for (;;) {
-      if (!_currentVehicle && _controller->LevelManager()) {
+      if (!_currentVehicle) {
         _currentVehicle = _controller->LevelManager()->SelectedVehicle;
-      } else if (_currentVehicle && _currentVehicle->CarController) {
+      } else {
         float speed = _currentVehicle->CarController->SpeedInHour();
         if (speed >= 1) {
           _maxSpeed = std::max(_maxSpeed, speed);
@@ -214,7 +213,7 @@ class EventBridgeHitOtherPlayer final : public EventBridge {
         GameplayEvents::OnVehicleDamage.Add(this, [this](Vehicle& vehicle, int, engine::Collider* obstacle) {
           double now = engine::loop.Time.Game;
           Drav::LevelManager* level = _controller->LevelManager();
-          if (now < _timeCanTextHit || !level || !level->IsPlayerVehicle(vehicle)) return;
+          if (now < _timeCanTextHit || !level->IsPlayerVehicle(vehicle)) return;
           Vehicle* other = obstacle ? obstacle->Object().GetInParents<Vehicle>() : nullptr;
           if (!other || !other->MpView || other == &vehicle) return;  // the town's own cars are nobody's
           Send(QuestMessage(QuestMessageType::HitOtherPlayer, 1));

@@ -7,9 +7,8 @@ namespace Drav::UI {
 
 DESCRIBE(BaseCategoryPanel) {}
 DESCRIBE(CategoryButton) {
-  FIELDS(m_Button, m_Text);
+  FIELDS(m_Button, m_Text, m_Notification);
   FIELD(m_Image).Optional();
-  FIELD(m_Notification).Optional();
 }
 DESCRIBE(CategoryPanel) { FIELDS(m_TemplateProtoformCategoryButton, m_Content); }
 

@@ -6,8 +6,6 @@ namespace Kelto::Utils {
 
 DESCRIBE(GameVersionAutoText) { FIELDS(_text, _versionText); }
 
-void GameVersionAutoText::OnEnable() {
-  if (_text) _text->Show(_versionText.Format(engine::application.Version()));
-}
+void GameVersionAutoText::OnEnable() { _text->Show(_versionText.Format(engine::application.Version())); }
 
 }  // namespace Kelto::Utils

@@ -96,16 +96,14 @@ engine::Routine ScrollerVarticalLayoutGruop::ScrollTo(float time, int index) {
   OnScrollEnd(index);
 }
 
-void FlexibleGrid::OnCreate() {
-  if (m_Target) m_Target->OnSizeChanged.Add(this, &FlexibleGrid::CalculateChildScale);
-}
+void FlexibleGrid::OnCreate() { m_Target->OnSizeChanged.Add(this, &FlexibleGrid::CalculateChildScale); }
 void FlexibleGrid::Set(int collums, int rows) {
   Collums = std::max(1, collums);
   Rows = std::max(1, rows);
   CalculateChildScale();
 }
 void FlexibleGrid::CalculateChildScale() {
-  if (!m_Target || !m_LayoutGroup || m_Target->Width() < 0) return;
+  if (m_Target->Width() < 0) return;
   engine::Vec2 cell = m_LayoutGroup->Cell();
   if (m_Width) cell.x = m_Target->Width() / float(Collums) - m_LayoutGroup->Gap();
   if (m_Height) cell.y = m_Target->Height() / float(Rows) - m_LayoutGroup->Gap();
@@ -150,9 +148,9 @@ void LayoutGroupAutoUpdater::OnEnable() {
   UpdateLayoutGroup().Detach();
 }
 engine::Task<void> LayoutGroupAutoUpdater::UpdateLayoutGroup() {
-  if (!_layoutGroup) co_return;
+  const engine::Ref group = _layoutGroup;
   co_await engine::Frames(2);
-  if (_layoutGroup) _layoutGroup->RebuildNow();
+  if (group) group->RebuildNow();
 }
 
 void PlatformRectAdjuster::OnCreate() {

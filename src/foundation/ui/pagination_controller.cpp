@@ -6,9 +6,7 @@ DESCRIBE(PaginationController) {
   FIELDS(m_ButtonTemplate, m_ButtonContainer, m_ActiveColor, m_InactiveColor, m_MaxVisiblePages);
 }
 
-void PaginationController::Initialize() {
-  if (m_ButtonTemplate) m_ButtonTemplate->SetActive(false);
-}
+void PaginationController::Initialize() { m_ButtonTemplate->SetActive(false); }
 void PaginationController::SetPagination(int currentPage, int totalPages) {
   if (currentPage == m_CurrentPage && totalPages == m_TotalPages) return;
   m_CurrentPage = currentPage;

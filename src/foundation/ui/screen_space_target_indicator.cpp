@@ -76,7 +76,7 @@ void UiPointerIcon::UpdateState(PointerState state) {
 void PointerManager::OnCreate() {
   if (RemoveIfSurplus()) return;
   m_Camera = engine::Camera::Main();
-  if (m_PointerProtoform) ObjectPoolSystem::Create(*m_PointerProtoform, &Object(), m_StartingPoolSize);
+  ObjectPoolSystem::Create(*m_PointerProtoform, &Object(), m_StartingPoolSize);
 }
 void PointerManager::AddToList(ITarget* target) {
   if (!target || IconOf(target)) return;

@@ -16,7 +16,6 @@ DESCRIBE(PositionTween) {
 DESCRIBE(Rotator) {
   FIELDS(PlayOnEnable, m_Loop, m_From, m_To, m_EaseType, m_Duration);
   FIELD(m_Root).Optional();
-  FIELD(m_SteprunCompunit).Optional();
   METHOD(Play);
   METHOD(Stop);
 }
@@ -37,7 +36,7 @@ void PositionTween::Apply(EasingFunction::Function easing, float progress) {
     if (back) std::swap(from, to);
     progress = (progress - (back ? 0.5f : 0)) * 2;
   }
-  if (m_Root) UI::SetLocalPosition(*m_Root, from + (to - from) * easing(0, 1, progress));
+  UI::SetLocalPosition(*m_Root, from + (to - from) * easing(0, 1, progress));
 }
 engine::Routine PositionTween::Run() {
   auto easing = EasingFunction::GetEasingFunction(m_EaseType);
@@ -56,8 +55,7 @@ void Rotator::OnEnable() {
 }
 void Rotator::Play() {
   m_Steprun.Stop();
-  engine::Component* runner = m_SteprunCompunit ? m_SteprunCompunit.get() : this;
-  m_Steprun = runner->StartRoutine(Run());
+  m_Steprun = StartRoutine(Run());
 }
 void Rotator::Stop() {
   m_Steprun.Stop();
@@ -127,7 +125,7 @@ DESCRIBE(ImageSpriteAnimator) { FIELDS(_image, _sprites, _delayBetweenChange); }
 
 void ImageSpriteAnimator::StartAnimation() {
   engine::CancelToken token = _cts.Restart();
-  if (_image && !_sprites.empty()) Animate(token).Detach();
+  if (!_sprites.empty()) Animate(token).Detach();
 }
 engine::Task<void> ImageSpriteAnimator::Animate(engine::CancelToken token) {
   while (_image) {

@@ -12,7 +12,7 @@ namespace FontLocalization {
 DESCRIBE(FontAsset) { FIELDS(m_Medium, m_Bold, m_ExtraBold); }
 DESCRIBE(LanguageFont) { FIELDS(Name, FontAsset); }
 DESCRIBE(LanguageFonts) { FIELD(Languages); }
-DESCRIBE(FontLocalize) { FIELD(m_Target).Optional(); }
+DESCRIBE(FontLocalize) { FIELD(m_Target); }
 
 std::optional<engine::ui::FontFamily> FontAsset::Family() const {
   auto add = [](const std::string& file) { return int8_t(engine::ui::AddFont(file)); };
@@ -28,17 +28,14 @@ FontAsset* LanguageFonts::GetFont() const {
   return nullptr;
 }
 
-void FontLocalize::OnCreate() {
-  if (!m_Target) m_Target = Get<engine::ui::Text>();
-  if (m_Target) m_DefaultFont = m_Target->Font();
-}
+void FontLocalize::OnCreate() { m_DefaultFont = m_Target->Font(); }
 void FontLocalize::OnEnable() {
   m_WhileEnabled += engine::localization.OnLanguageChanged.Add(this, &FontLocalize::OnLocalize);
   OnLocalize();
 }
 void FontLocalize::OnLocalize() {
   const std::string& language = engine::localization.Current().Name;
-  if (!m_Target || language == m_Lastlanguage) return;
+  if (language == m_Lastlanguage) return;
   m_Lastlanguage = language;
   auto* fonts = engine::content.Has(LanguageFonts::AssetName)
                     ? engine::content.Find<LanguageFonts>(LanguageFonts::AssetName)

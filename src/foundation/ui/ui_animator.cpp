@@ -119,7 +119,7 @@ void UiAnimator::SetAlphaInGroup(float alpha) {
 void UiAnimator::OnEnable() {
   OnEnableEvent();
   if (SetInFirstFrameOnEnable) {
-    if (!m_Keys.empty() && m_Target) AnimatorRectTransformExtension::SetDataFromKey(*m_Target, m_Keys[0]);
+    if (!m_Keys.empty()) AnimatorRectTransformExtension::SetDataFromKey(*m_Target, m_Keys[0]);
     SetAlphaInGroup(0);
   }
   if (PlayOnEnable && (!SkipFirstEnable || m_IsInit)) Play(Delay);
@@ -135,7 +135,6 @@ void UiAnimator::OnDisable() {
 
 void UiAnimator::Play(float delay) {
   if (m_Keys.empty()) return engine::LogError("UiAnimator: Keys list is empty.");
-  if (!m_Target) return engine::LogError("UiAnimator: Target is null.");
   Stop();
   m_Steprun = StartRoutine(Run(delay));
 }
@@ -154,7 +153,7 @@ void UiAnimator::Stop() {
   if (!m_Steprun) return;  // the handle of a finished run counts, too
   m_Steprun.Stop();
   m_Steprun = {};
-  if (!m_Keys.empty() && m_Target) AnimatorRectTransformExtension::SetDataFromKey(*m_Target, m_Keys[0]);
+  if (!m_Keys.empty()) AnimatorRectTransformExtension::SetDataFromKey(*m_Target, m_Keys[0]);
   m_IsPlaying = false;
 }
 
@@ -186,12 +185,11 @@ engine::Routine UiAnimator::Run(float delay) {
       AnimationKey &from = m_Keys[size_t(key)], &to = m_Keys[size_t(walk.KeyAfter(key))];
       from.Progress = walk.Fraction(m_Progress, key);
       auto easing = EasingFunction::GetEasingFunction(from.UseBaseEasing ? BaseEasing : from.Easing);
-      if (m_Target)
-        AnimatorRectTransformExtension::SetDataFromKey(*m_Target, AnimationKey::Lerp(easing, from, to, from.Progress));
+      AnimatorRectTransformExtension::SetDataFromKey(*m_Target, AnimationKey::Lerp(easing, from, to, from.Progress));
       SetAlphaInGroup(m_Progress);
       co_await engine::NextFrame();
     }
-    if (m_Target) AnimatorRectTransformExtension::SetDataFromKey(*m_Target, m_Keys[size_t(walk.LastKey())]);
+    AnimatorRectTransformExtension::SetDataFromKey(*m_Target, m_Keys[size_t(walk.LastKey())]);
     m_Progress = 1;
     SetAlphaInGroup(1);
     OnProgress(1);
@@ -279,7 +277,7 @@ void Scaler::Stop() {
   m_Steprun = {};
 }
 void Scaler::Show(EasingFunction::Function easing, float progress) {
-  if (m_Root) SetLocalScale(*m_Root, EaseVector(easing, m_From, m_To, progress));
+  SetLocalScale(*m_Root, EaseVector(easing, m_From, m_To, progress));
 }
 engine::Routine Scaler::Run() {
   auto easing = EasingFunction::GetEasingFunction(m_EaseType);

@@ -17,7 +17,7 @@ void ButtonUserID::OnStart() {
   UpdateTextUserID();
 }
 void ButtonUserID::UpdateTextUserID() {
-  if (_inited && _textUserID) _textUserID->Show(_formatUserID.Format(_userID));
+  if (_inited) _textUserID->Show(_formatUserID.Format(_userID));
 }
 void ButtonUserID::CopyUserID() { ClipboardCopy::CopyToBuffer(_userID); }
 

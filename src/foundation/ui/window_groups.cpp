@@ -11,10 +11,7 @@ using engine::Ease;
 
 DESCRIBE(WindowAnimator) {}
 DESCRIBE(TweenWindowAnimator) { FIELDS(_delayOpen, _delayClose, _durationOpen, _durationClose, _easeOpen, _easeClose); }
-DESCRIBE(WindowAnimatorAnchoredPosition) {
-  FIELD(_rectTransform).Optional();
-  FIELD(_closeAnchoredPosition);
-}
+DESCRIBE(WindowAnimatorAnchoredPosition) { FIELDS(_rectTransform, _closeAnchoredPosition); }
 DESCRIBE(WindowAnimatorCanvasGroup) { FIELDS(_canvasGroups); }
 DESCRIBE(WindowsGroup) { FIELDS(_type, _groupScenodes, _iWindowScenodes, _animators); }
 DESCRIBE(WindowsController) {
@@ -57,9 +54,7 @@ engine::Task<void> TweenWindowAnimator::Play(bool open, bool instant) {
   Ended(open);
 }
 
-void WindowAnimatorAnchoredPosition::OnCreate() {
-  if (_rectTransform) _openAnchoredPosition = _rectTransform->AnchoredPosition();
-}
+void WindowAnimatorAnchoredPosition::OnCreate() { _openAnchoredPosition = _rectTransform->AnchoredPosition(); }
 void WindowAnimatorAnchoredPosition::Place(bool open) {
   _rectTransform->SetAnchoredPosition(open ? _openAnchoredPosition : _closeAnchoredPosition);
 }
@@ -75,25 +70,20 @@ WindowAnimatorCanvasGroup::WindowAnimatorCanvasGroup() {
   _easeClose = Ease::EaseOutCirc;
 }
 void WindowAnimatorCanvasGroup::Place(bool open) {
-  for (auto& group : _canvasGroups)
-    if (group) group->SetAlpha(open ? 1 : 0);
+  for (auto& group : _canvasGroups) group->SetAlpha(open ? 1 : 0);
   Ended(open);
 }
 void WindowAnimatorCanvasGroup::Ended(bool open) {
-  for (auto& group : _canvasGroups)
-    if (group) group->SetBlocksRaycasts(open);
+  for (auto& group : _canvasGroups) group->SetBlocksRaycasts(open);
 }
 void WindowAnimatorCanvasGroup::Animate(engine::Tween& tween, bool open, float seconds, Ease ease) {
   bool first = true;
   for (auto& group : _canvasGroups) {
-    if (!group) continue;
     float target = open ? 1 : 0;
     bool there = engine::Approximately(group->Alpha(), target);
     group->SetBlocksRaycasts(there && open);
     if (there) continue;
-    auto fade = [group](float alpha) {
-      if (group) group->SetAlpha(alpha);
-    };
+    auto fade = [group](float alpha) { group->SetAlpha(alpha); };
     if (first)
       tween.Then(seconds, ease, group->Alpha(), target, fade);
     else
