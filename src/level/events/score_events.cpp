@@ -62,7 +62,9 @@ void MegaCrashEvent::StartEvent() {
       [this](engine::Collider* other) { OnCollisionInitiated(other); });
   if (!Arena()) return;  // not every level has one
   const engine::Vec3& middle = Arena()->Object().Position();
-  Context->SetNavigationDestination(UniqueEventId(), {middle.x, 0, middle.z});
+  if (!IsInArena()) Context->SetNavigationDestination(UniqueEventId(), {middle.x, 0, middle.z});
+  m_WhileActive += Drav::Gameplay::Environment::EnvironmentEvents::OnDerbyArenaEntered.Add(
+      [this] { Context->ClearNavigationDestination(UniqueEventId()); });
 }
 
 void MegaCrashEvent::Dispose() {
@@ -73,9 +75,13 @@ void MegaCrashEvent::Dispose() {
 const Drav::Gameplay::Environment::DerbyArenaTrigger* MegaCrashEvent::Arena() const {
   return m_Environment->DerbyTrigger.get();
 }
+bool MegaCrashEvent::IsInArena() const {
+  const auto* car = Context->LevelManager->SelectedVehicle.get();
+  return Arena() && car && Arena()->InDerby(&car->Object());
+}
 
 void MegaCrashEvent::OnCollisionInitiated(const engine::Collider* other) {
-  if (!Arena() || !FindOtherCar(other) || !Arena()->InDerby(&Context->LevelManager->SelectedVehicle->Object())) return;
+  if (!FindOtherCar(other) || !IsInArena()) return;
   SetPayload(EventClientDataFlags::AddScore, int32_t(m_PointPerCollision));
   TrySendPayload();
 }
