@@ -112,6 +112,14 @@ void MinimapNavigationControler::SetDestination(const std::string& uniqueID, con
   RecalculatePath(uniqueID, false);
 }
 
+void MinimapNavigationControler::KeepDestination(const std::string& uniqueID, const std::optional<Vec3>& position,
+                                                 int priority, engine::Color color) {
+  const Vec3* known = Destination(uniqueID);
+  if (known && position == *known) return;
+  ClearDestination(uniqueID);
+  if (position && CanSetDestination(*position)) SetDestination(uniqueID, *position, priority, color);
+}
+
 void MinimapNavigationControler::RecalculatePath(const std::string& uniqueID, bool resetColor) {
   auto known = m_Paths.find(uniqueID);
   if (known == m_Paths.end() || !Car()) return;
@@ -134,6 +142,10 @@ void MinimapNavigationControler::ClearAllDestinations() {
   m_Paths.clear();
 }
 
+const Vec3* MinimapNavigationControler::Destination(const std::string& uniqueID) const {
+  auto known = m_Paths.find(uniqueID);
+  return known == m_Paths.end() ? nullptr : &known->second.destination;
+}
 std::span<const Vec3> MinimapNavigationControler::RemainingPath(const std::string& uniqueID) const {
   auto known = m_Paths.find(uniqueID);
   return known == m_Paths.end() ? std::span<const Vec3>() : known->second.remainingPathPoints;

@@ -55,10 +55,14 @@ class MinimapNavigationControler : public engine::Component, public IInitializab
     SetDestination(uniqueID, position, priority, DefaultNavigationLineColor);
   }
   void SetDestination(const std::string& uniqueID, const engine::Vec3& position, int priority, engine::Color color);
+  // For whoever looks again and again where it should lead: it comes back when the player has only passed by.
+  void KeepDestination(const std::string& uniqueID, const std::optional<engine::Vec3>& position, int priority,
+                       engine::Color color);
   void RecalculatePath(const std::string& uniqueID, bool resetColor);
   void ClearDestination(const std::string& uniqueID);
   void PathComplete(const std::string& uniqueID) { ClearDestination(uniqueID); }
   void ClearAllDestinations();
+  const engine::Vec3* Destination(const std::string& uniqueID) const;  // none: it was reached, or never set
   bool HasDestination(const std::string& uniqueID) const { return !RemainingPath(uniqueID).empty(); }
   std::span<const engine::Vec3> RemainingPath(const std::string& uniqueID) const;  // as it is drawn, from the car on
   std::string TopRoute() const;  // the one that is drawn above all others; "" when there is none

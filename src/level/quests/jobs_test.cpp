@@ -256,6 +256,17 @@ TEST_CASE("the line leads to where the task on the card can be done, and a purch
   CHECK(GoalPrice(*engine::content.Find<SingleQuestConfig>("quests/story_car")) == 24000);  // Pip's
   CHECK_FALSE(leadsTo(garage));
   CHECK(routes.HasDestination(QuestGuide::DESTINATION_UNIQUE_ID));
+  // Around Market Street two jobs are about as far, and on the way to one the other comes closer.
+  town.Offers.SetQuestCooldown(town.Offers.FindConfig("meter"));
+  auto target = [&](const engine::Vec3& place) {
+    town.Level->VehicleMoveTo(place, engine::Quat::Euler(0, -90, 0));
+    Play(1.2f);
+    REQUIRE(routes.HasDestination(QuestGuide::DESTINATION_UNIQUE_ID));
+    return routes.RemainingPath(QuestGuide::DESTINATION_UNIQUE_ID).back();
+  };
+  const engine::Vec3 job = target({205, 0.5f, 490});
+  CHECK(target({230, 0.5f, 429}) == job);
+  CHECK(target({180, 0.5f, 429}) == job);
   PlayerData::Money().Set(price);
   CHECK(isSeen(engine::Translate("quest_affordable")));
   CHECK(leadsTo(garage));
@@ -278,9 +289,17 @@ TEST_CASE("the line leads to where the task on the card can be done, and a purch
       CHECK_MESSAGE(isKnown, goal->UniqueID() << " has no place in the town, or QuestGuide::PlaceOf doesn't know it");
     }
 
+  // All of the yard counts.
+  const SingleQuestConfig& nerve = *engine::content.Find<SingleQuestConfig>("quests/story_nerve");
+  CHECK(guide.PlaceOf(nerve, {}));
+  town.DriveTo({850, 0, 425});
+  CHECK_FALSE(guide.PlaceOf(nerve, {}));
+
   town.TellStoryThrough("story_five");
   town.Take(*engine::content.Find<MapQuestConfig>("jobs/run"));
-  for (const char* stop : {"run_wall", "run_west"}) town.DriveTo(town.Place(stop));
+  town.DriveTo(town.Place("run_wall"));
+  town.DriveTo(town.Place("run_west") + engine::Vec3{0, 0, 6});  // at its edge
+  CHECK_FALSE(routes.HasDestination(MapQuestController::DESTINATION_UNIQUE_ID));
   Play(1.2f);
   CHECK(routes.HasDestination(QuestGuide::DESTINATION_UNIQUE_ID));
   for (const engine::Vec3& onTheQuay : {engine::Vec3{150, 0.5f, 163}, {640, 0.5f, 161}, {800, 0.5f, 173}}) {
@@ -299,6 +318,20 @@ TEST_CASE("where places come in any order, the route leads to one that is still 
     CHECK(Drav::EntryPoint::Get<Routes>()->HasDestination(MapQuestController::DESTINATION_UNIQUE_ID));
   }
   CHECK(town.Goal() == "cats_cooper");
+}
+
+TEST_CASE("a ring that becomes the goal while the car stands in it has been reached") {
+  Jobs town;
+  town.Take(*engine::content.Find<MapQuestConfig>("jobs/shakedown"));
+  for (const char* goal : {"quests/shakedown_fast", "quests/shakedown_sideways"}) {
+    const auto& config = *engine::content.Find<SingleQuestConfig>(goal);
+    REQUIRE(town.Goal() == config.UniqueID());
+    QuestMessage done = config.GetMessageForComplete();
+    done.intValue = config.TargetValue();
+    town.Quests.SendMessage(done);
+    Play(0.2f);
+  }
+  CHECK_FALSE(town.Offers.CurrentStartedQuest());
 }
 
 TEST_CASE("an episode is offered while the story waits for it, and only its own end lets the story go on") {

@@ -202,6 +202,7 @@ void MapQuestTriggerPoint::UpdateTriggerPoint() {
   QuestInstance* instance = _questController->FindAnyQuestInstance(m_Quest.get(), &job);
   bool active = instance && instance->Status() == QuestStatus::Active;
   Activate(active);
+  engine::Ref(Get<engine::Collider>())->SetEnabled(active);  // whoever stands in it already has reached it, too
   // Where several places are open at once, the route leads to the one that the player reads about.
   bool leads = active && (!job || job->CurrentGoalInstance() == instance);
   if (leads && !m_Leads && m_AutoNavigation) m_AutoNavigation->SetDestination();
@@ -210,6 +211,10 @@ void MapQuestTriggerPoint::UpdateTriggerPoint() {
 void MapQuestTriggerPoint::TriggerEnter(engine::Collider& other) {
   if (!_levelManager->IsPlayerVehicle(&other)) return;
   if (IsActivated()) _mapQuestController->RememberRing();
+  // The next goal may be reached anywhere, and lay no line of its own.
+  if (m_Leads)
+    engine::Ref(Drav::EntryPoint::Get<MinimapNavigationControler>())
+        ->ClearDestination(MapQuestController::DESTINATION_UNIQUE_ID);
   _questController->SendMessage(m_Quest->GetMessageForComplete());
 }
 

@@ -8,12 +8,15 @@
 #include "level/map/routes.h"
 #include "level/quests/map_quest_points.h"
 #include "level/stations.h"
+#include "level/world/triggers.h"
 #include "quests/goal_price.h"
 #include "vehicle_sim/car_controller.h"
 
 namespace Kelto::QuestSystem {
 
 using Drav::Gameplay::LevelPlaces;
+using Drav::Gameplay::Environment::Environment;
+using Drav::Gameplay::Minimap::Navigation::MinimapNavigationControler;
 
 DESCRIBE(QuestGuide::Step) { FIELDS(goal, place, around); }
 DESCRIBE(QuestGuide) { FIELDS(m_Steps, m_Color); }
@@ -29,14 +32,20 @@ static bool SuitsCar(const MapQuestConfig& job) {
   });
 }
 
-// The nearest that is on offer, or the one that is wanted.
+// The nearest that is on offer, or the one that is wanted. The way follows the streets, and on it another may come
+// closer as the crow flies: without some loyalty to where it leads, the line would turn him back and forth.
 static const engine::SceneObject* FindJob(const engine::Vec3& from, const std::string& wanted) {
+  constexpr float loyalty = 100;  // metres
+  const engine::Ref routes = Drav::EntryPoint::Get<MinimapNavigationControler>();
+  const engine::Vec3* shown = routes->Destination(QuestGuide::DESTINATION_UNIQUE_ID);
+  auto away = [&](const engine::SceneObject& ring) {
+    return Distance(ring.Position(), from) - (shown && ring.Position() == *shown ? loyalty : 0);
+  };
   const engine::SceneObject* nearest = nullptr;
   for (auto* job : engine::world.FindAll<MapQuestEntryPoint>()) {
     if (!job->IsActivated() || (wanted.empty() ? !SuitsCar(*job->Config()) : job->Config()->UniqueID() != wanted))
       continue;
-    if (!nearest || Distance(job->Object().Position(), from) < Distance(nearest->Position(), from))
-      nearest = &job->Object();
+    if (!nearest || away(job->Object()) < away(*nearest)) nearest = &job->Object();
   }
   return nearest;
 }
@@ -61,7 +70,10 @@ std::optional<engine::Vec3> QuestGuide::PlaceOf(const SingleQuestConfig& goal, c
     case Lowrider:
     case LowriderTotal: place = LevelPlaces::FindNearest("lowrider", from); break;
     case SurviveOnDerby:
-    case SurviveOnDerbyTotal: place = LevelPlaces::FindNearest("derby", from); break;
+    case SurviveOnDerbyTotal:  // anywhere in the yard
+      if (!engine::Ref(Drav::EntryPoint::Get<Environment>())->DerbyTrigger->InDerby(&level->SelectedVehicle->Object()))
+        place = LevelPlaces::FindNearest("derby", from);
+      break;
     case OwnsVehiclesTotal:
     case UpgradeVehicleAnyStats:  // who can't pay yet needs work first
       place = Drav::PlayerData::Money().EnoughValue(GoalPrice(goal)) ? LevelPlaces::FindNearest("garage", from)
@@ -85,12 +97,8 @@ std::optional<engine::Vec3> QuestGuide::Target() const {
 void QuestGuide::OnUpdate() {
   if ((m_NextLook -= engine::loop.Time.Delta) > 0) return;
   m_NextLook = 1;
-  const engine::Ref routes = Drav::EntryPoint::Get<Drav::Gameplay::Minimap::Navigation::MinimapNavigationControler>();
-  const std::optional<engine::Vec3> target = Target();
-  if (m_Shown != target) routes->ClearDestination(DESTINATION_UNIQUE_ID);
-  m_Shown = target;
-  if (target && !routes->HasDestination(DESTINATION_UNIQUE_ID) && routes->CanSetDestination(*target))
-    routes->SetDestination(DESTINATION_UNIQUE_ID, *target, -1, m_Color);
+  const engine::Ref routes = Drav::EntryPoint::Get<MinimapNavigationControler>();
+  routes->KeepDestination(DESTINATION_UNIQUE_ID, Target(), -1, m_Color);
 }
 
 }  // namespace Kelto::QuestSystem

@@ -29,7 +29,6 @@ class QuestGuide : public engine::Component {
   std::optional<engine::Vec3> Target() const;
   std::vector<Step> m_Steps;
   engine::Color m_Color{1, 1, 1, 1};
-  std::optional<engine::Vec3> m_Shown;
   float m_NextLook = 1;  // seconds
 };
 

@@ -134,7 +134,6 @@ void VehicleDashboardUI::Invoke() {
 }
 // Once with words, and with a line to the nearest station; the bar stays red until the tank is fuller.
 void VehicleDashboardUI::WarnOfLowFuel(float level) {
-  constexpr const char* route = "LOW_FUEL";
   constexpr float low = 0.25f;
   const engine::Color red{1, 0.35f, 0.3f, 1};
   m_FuelBarSlider->SetColor(level < low ? engine::ui::Tint(red) : engine::ui::theme.Color("main"));
@@ -142,11 +141,8 @@ void VehicleDashboardUI::WarnOfLowFuel(float level) {
   const engine::Ref routes = EntryPoint::Get<Minimap::Navigation::MinimapNavigationControler>();
   const bool leads = level < low && !m_Vehicle->EngineFuel->IsEmpty;
   const engine::SceneObject* station = leads ? VehicleManagment::FuelStations::FindStation(*m_Vehicle) : nullptr;
-  const auto before = std::exchange(m_NextStation, station);
-  if (before == station) return;
-  if (!station) return routes->ClearDestination(route);
-  routes->SetDestination(route, station->Position(), 2000, red);
-  if (!before) Toast::Show(m_Vehicle->EngineFuel->GetTextLow(), 4.f);
+  routes->KeepDestination("LOW_FUEL", station ? std::optional(station->Position()) : std::nullopt, 2000, red);
+  if (!std::exchange(m_IsWarned, bool(station)) && station) Toast::Show(m_Vehicle->EngineFuel->GetTextLow(), 4.f);
 }
 void VehicleDashboardUI::TryShowFuelEmptyPanelAsync() { ShowOffer<FittingFuel>(s_Refill, *this, m_Offer, *m_Vehicle); }
 

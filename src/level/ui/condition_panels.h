@@ -73,7 +73,7 @@ class VehicleDashboardUI : public engine::Component {
   std::vector<engine::Ref<engine::SceneObject>> m_HintsForPc;
   engine::Ref<Vehicle> m_Vehicle;
   OfferSchedule m_Offer;
-  engine::Ref<const engine::SceneObject> m_NextStation;  // that he is shown while his tank is low
+  bool m_IsWarned = false;  // that his tank is low
 };
 
 class VehicleConditionPanel : public BasePanel {

@@ -180,6 +180,12 @@ TEST_CASE("who drives his tank empty is warned, shown the way to a pump, and off
   using Gameplay::VehicleManagment::FuelStations::GasolineStation;
   CHECK(std::ranges::any_of(engine::world.FindAll<GasolineStation>(),
                             [&](auto* pump) { return Distance(pump->Object().Position(), way().back()) < 1; }));
+  const engine::Vec3 pump = way().back(), street = car.Object().Position();
+  for (const engine::Vec3& place : {pump + engine::Vec3{0, 0.5f, 0}, street}) {  // he drives on without filling up
+    town.Level->VehicleMoveTo(place, {});
+    Play(1.5f);
+  }
+  CHECK_FALSE(way().empty());
 
   auto isOffered = [] {
     for (int i = 0; i < 200 && !FittingFuel::Instance(); ++i) Play(0.1f);
