@@ -265,6 +265,7 @@ void MinimapControler::Pan() {
 }
 
 void MinimapControler::OnUpdate() {
+  UpdateOwnLine();
   if (!IsVisible) return;
   float zoom = ReadZoom();
   Pan();
@@ -369,8 +370,8 @@ void MinimapControler::CheckDoubleClick() {
   Vec3 target;
   if (!PointerToWorld(engine::input.Pointer(), target)) return;
   constexpr float same = 40;  // metres; a finger isn't more exact
-  auto way = m_Navigation->RemainingPath(DESTINATION_UNIQUE_ID);
-  if (!way.empty() && Length(Vector3Ex::FromXZ(way.back() - target)) < same)
+  const Vec3* end = m_Navigation->Destination(DESTINATION_UNIQUE_ID);
+  if (end && Length(Vector3Ex::FromXZ(*end - target)) < same)
     return m_Navigation->ClearDestination(DESTINATION_UNIQUE_ID);
   LeadTo(target);
 }
@@ -383,20 +384,36 @@ void MinimapControler::LeadTo(const IMinimapAgent& listed) {
         LengthSquared(agent->Pose().Position - here) < LengthSquared(nearest->Pose().Position - here))
       nearest = agent;
   m_Sight = nearest->Pose().Position;
-  LeadTo(m_Sight);
+  LeadTo(m_Sight, nearest->UniqueIdentifier());
 }
 
-void MinimapControler::LeadTo(Vec3 target) {
+void MinimapControler::LeadTo(Vec3 target, const std::string& agent) {
   const engine::Ref town = engine::world.FindFirst<engine::Town>();
-  target.y = town->Height(target);  // on a hill no car would ever come close to a place at sea level
+  target.y = town->Height(target);  // or the way would end on the street below a hill
   if (!m_Navigation->CanSetDestination(target)) return;
   const bool isLand = town->SurfaceAt(target) != engine::recipes::Surface::Water;
   if (isLand && m_RegionManager->FindRegion(target, true)) {
     StatwellSender::SendEvent("map_set_marker");
     m_Navigation->SetDestination(DESTINATION_UNIQUE_ID, target);
+    m_LedTo = agent;
   } else {
     Toast::Show(engine::Translate("key_failed_to_build_route"), 2.f, false);
   }
+}
+
+// It goes along with whom it leads to. It ends when he is gone, or when the player has come close, which is measured on
+// the map: he may pass on the other side of a broad street, or in a tunnel below the place.
+void MinimapControler::UpdateOwnLine() {
+  constexpr float close = 15, away = 20;  // metres
+  const Vec3* end = m_Navigation ? m_Navigation->Destination(DESTINATION_UNIQUE_ID) : nullptr;
+  if (!end || !PlayerAgent) return;
+  auto fromEnd = [&](const IMinimapAgent& agent) { return Length(Vector3Ex::FromXZ(agent.Pose().Position - *end)); };
+  const bool isPlace = m_LedTo.empty();
+  const auto led = isPlace ? Agents.end() : std::ranges::find(Agents, m_LedTo, &IMinimapAgent::UniqueIdentifier);
+  if (fromEnd(*PlayerAgent) < close || (!isPlace && led == Agents.end()))
+    m_Navigation->ClearDestination(DESTINATION_UNIQUE_ID);
+  else if (!isPlace && fromEnd(**led) > away)
+    m_Navigation->SetDestination(DESTINATION_UNIQUE_ID, (*led)->Pose().Position);
 }
 
 }  // namespace Drav::Gameplay::Minimap
