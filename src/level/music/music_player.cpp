@@ -38,8 +38,8 @@ void MusicPlayer::LoadData() {
   if (m_ListTracks->Find(saved.currentTrackID, &index)) SetNewTrack(index, !saved.isStopped, false);
 }
 
-void MusicPlayer::SaveData() {
-  SavedMusic saved{m_CurrentTrack ? m_CurrentTrack->UniqueID() : "", m_IsStopped};
+void MusicPlayer::SaveData(bool stopped) {
+  SavedMusic saved{m_CurrentTrack ? m_CurrentTrack->UniqueID() : "", stopped};
   engine::preferences.SetString(SAVE_KEY, engine::Save(saved));
 }
 
@@ -85,6 +85,10 @@ void MusicPlayer::UnPause(bool save) {
   SetStopped(false);
   m_AudioSource->UnPause();
   if (save) SaveData();
+}
+void MusicPlayer::GiveWay() {
+  Pause(false);
+  SaveData(false);
 }
 
 }  // namespace Kelto::MusicPlayerSystem

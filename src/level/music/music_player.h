@@ -56,11 +56,13 @@ class MusicPlayer : public engine::Component, public Drav::IInitializable {
   void Stop(bool save);
   void Pause(bool save);
   void UnPause(bool save);
+  void GiveWay();  // to the radio, for this level: the next one begins with music
   void LoadData();
-  void SaveData();
+  void SaveData() { SaveData(m_IsStopped); }
 
  private:
   void SetStopped(bool stopped);
+  void SaveData(bool stopped);
   engine::Ref<ListMusicPlayerTrackConfigs> m_ListTracks;
   engine::Ref<AudioWrapper::AudioSourceWrapper> m_AudioSource;
   engine::Ref<MusicPlayerTrackConfig> m_CurrentTrack;

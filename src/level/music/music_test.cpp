@@ -13,17 +13,20 @@ namespace {
 void RunFor(double seconds) {
   for (double time = 0; time < seconds; time += 0.25) world.Frame(0.25);
 }
-SceneObject& MakeMusic() {
+SceneObject& MakeMusic(const char* kind = "level/music") {
   if (!content.Has("level/music"))
     content.AddFile("music.json", R"({
       "level/music": { "object": null, "MusicPlayer": { "listTracks": "tracks" }, "Radio": { "radioList": "songs" }, "children": [
         { "object audioSource": null, "TesselAudioSource": {} } ] },
+      "level/music and radio": { "object music": null, "MusicPlayer": { "listTracks": "tracks", "audioSource": "player" },
+        "Radio": { "radioList": "songs", "audioSource": "radio", "otherMusic": "music" }, "children": [
+        { "object player": null, "TesselAudioSource": {} }, { "object radio": null, "WebAudioSource": {} } ] },
       "songs": { "RadioList": null, "clips": ["horns/town", "horns/tune", "horns/siren"] },
       "tracks": { "ListMusicPlayerTrackConfigs": null, "objects": ["one", "two", "three"] },
       "one": { "MusicPlayerTrackConfig": null, "uniqueID": "one", "clipContainer": "horns/town" },
       "two": { "MusicPlayerTrackConfig": null, "uniqueID": "two", "clipContainer": "horns/tune" },
       "three": { "MusicPlayerTrackConfig": null, "uniqueID": "three", "clipContainer": "horns/siren" } })");
-  return *content.New("level/music");
+  return *content.New(kind);
 }
 
 }  // namespace
@@ -58,5 +61,44 @@ TEST_CASE("the music player goes on by itself, wraps round, and remembers its tr
   fresh.Initialize();
   CHECK(fresh.CurrentTrack()->UniqueID() == "one");
   CHECK(!fresh.IsStopped());
+  world.Quit();
+}
+
+TEST_CASE("music that is turned off and on again goes on, and the next level begins as this one was left") {
+  audioClips.Open("content/sounds");
+  struct {
+    std::string Presses;  // Next, Mute, Unmute, and | for another level
+    std::string Heard, ThenHeard;
+  } evenings[] = {
+      {"", "music", "music"},     {"M", "", ""},  {"MU", "music", "music"},  {"M|U", "music", "music"},
+      {"N", "radio", "music"},    {"NM", "", ""}, {"NMU", "radio", "music"}, {"MN", "radio", "music"},
+      {"NM|U", "music", "music"},
+  };
+  for (const auto& evening : evenings) {
+    CAPTURE(evening.Presses);
+    preferences.DeleteAll();
+    MusicPlayer* music = nullptr;
+    Radio* radio = nullptr;
+    auto enter = [&] {
+      world.Quit();
+      SceneObject& level = MakeMusic("level/music and radio");
+      music = level.Get<MusicPlayer>();
+      radio = level.Get<Radio>();
+      music->Initialize();
+      radio->Initialize();
+    };
+    auto heard = [&]() -> std::string { return !music->IsStopped() ? "music" : radio->IsMute() ? "" : "radio"; };
+    enter();
+    for (char press : evening.Presses) {
+      if (press == '|') enter();
+      if (press == 'N') radio->Next();
+      if (press == 'M') radio->Mute();
+      if (press == 'U') radio->Unmute();
+      RunFor(1);
+    }
+    CHECK(heard() == evening.Heard);
+    enter();
+    CHECK(heard() == evening.ThenHeard);
+  }
   world.Quit();
 }

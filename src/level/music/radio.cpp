@@ -28,10 +28,10 @@ void Radio::Initialize() {
   if (PlayOnStart) Play();
 }
 
-void Radio::SwitchOff() {  // as after a long mute
+void Radio::SwitchOff() {  // as after a long mute, but without a song to go on with
   m_SteprunWaitUnmute.Stop();
   m_AudioSource->mute(true);
-  m_AudioSource->Stop();
+  Stop();
   IsStopped = true;
 }
 
@@ -39,7 +39,7 @@ void Radio::Play() {
   if (m_RadioList->Clips.empty()) return;
   m_AudioSource->clip(std::make_shared<WebAudioClip>(m_RadioList->Clips[size_t(m_CurrentIndex)].Name()));
   m_AudioSource->Play();
-  if (m_OtherMusic && !IsOff()) m_OtherMusic->Pause(false);
+  if (m_OtherMusic && !IsOff()) m_OtherMusic->GiveWay();
 }
 
 void Radio::Stop() {
@@ -60,7 +60,9 @@ void Radio::Skip(int songs, const char* cooldown) {
 }
 
 void Radio::Mute() {
-  if (PlaysOtherMusic()) return m_OtherMusic->Pause(true);
+  const bool playedOther = PlaysOtherMusic();
+  if (m_OtherMusic) m_OtherMusic->Pause(true);  // and stays so in the next level
+  if (playedOther) return;
   m_AudioSource->mute(true);
   m_SteprunWaitUnmute.Stop();
   auto stop = [this] {
@@ -71,9 +73,11 @@ void Radio::Mute() {
 }
 
 void Radio::Unmute() {
+  if (m_OtherMusic && !m_AudioSource->clip()) return m_OtherMusic->UnPause(true);
   m_AudioSource->mute(false);
   m_SteprunWaitUnmute.Stop();
-  if (std::exchange(IsStopped, false)) Play();
+  if (std::exchange(IsStopped, false)) return Play();
+  if (m_OtherMusic) m_OtherMusic->GiveWay();
 }
 
 }  // namespace Drav::Gameplay::RadioSystem

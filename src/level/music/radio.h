@@ -24,8 +24,8 @@ class Radio : public engine::Component, public IInitializable {
   void Stop();
   void Next() { Skip(1, "Radio_Next"); }
   void Previous() { Skip(-1, "Radio_Previous"); }
-  void Mute();  // the other music too; after five seconds the song stops, and begins anew with Unmute
-  void Unmute();
+  void Mute();    // whatever is heard; after five seconds the song stops, and begins anew with Unmute
+  void Unmute();  // what was silenced
 
  private:
   bool IsOff() const { return m_AudioSource && m_AudioSource->mute(); }
