@@ -130,9 +130,9 @@ void AdsManager::PauseGame() {
   SceneMode mode = GameControl::CurrentMode();
   m_Paused = {};
   m_Paused.Time = mode != SceneMode::Multiplayer;
-  m_Paused.Sound = !m_Paused.Time && !WebAudioController::MasterMute();
   m_Paused.Gameplay = (mode == SceneMode::Single || mode == SceneMode::Multiplayer) && GameControl::InGameplay();
   if (m_Paused.Time) Drav::YandexMute::Instance().PauseGame();
+  m_Paused.Sound = !WebAudioController::MasterMute();  // also a game that stands is heard, in its settings
   if (m_Paused.Gameplay) GameControl::SetGameplay(false);
   if (m_Paused.Sound) WebAudioController::MasterMute(true);
 }

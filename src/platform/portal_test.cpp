@@ -120,6 +120,16 @@ TEST_CASE("adverts keep their distance, pause the game, and give way to privileg
   panel.UnpauseGame();
   CHECK(!GameControl::IsTimePaused());
 
+  // One that comes from the settings, where a game that stands is heard, is alone to be heard.
+  Pass(60);
+  panel.PauseGame();
+  WebAudioController::MasterMute(false);
+  ads.Rewarded.Show("wheel");
+  CHECK(WebAudioController::MasterMute());
+  sdk->OnHidden(Reward);
+  CHECK(!WebAudioController::MasterMute());
+  panel.UnpauseGame();
+
   // One that comes while another is on the screen: the game waits for both.
   Pass(60);
   ads.Rewarded.Show("wheel");

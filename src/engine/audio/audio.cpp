@@ -130,8 +130,9 @@ float AudioSource::Attenuation(float distance) const {
 
 VoiceState AudioSource::State(float volume) const {
   VoiceState state;
-  state.Gain =
-      Mute || audio.Mute || audio.Hidden ? 0 : volume * Volume * audio.Volume * audio.ChannelVolume[int(Channel)];
+  const bool stands = loop.Time.Scale == 0 && Channel == AudioChannel::Effects;  // else a loop would hum on one note
+  const bool silent = Mute || audio.Mute || audio.Hidden || stands;
+  state.Gain = silent ? 0 : volume * Volume * audio.Volume * audio.ChannelVolume[int(Channel)];
   state.Pitch = Pitch;
   float blend = Clamp01(SpatialBlend);
   if (blend <= 0) return state;

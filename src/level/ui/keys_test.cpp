@@ -184,22 +184,33 @@ TEST_CASE("whoever has his wreck repaired at the workshop isn't offered the same
   CHECK_FALSE(FittingRepair::Instance());
 }
 
-TEST_CASE("a game that stands is silent, but not while its volume is set, and a room goes on") {
+TEST_CASE(
+    "a game that stands is silent, but music and clicks are heard while their volume is set, and a room goes on") {
   for (SceneMode mode : {SceneMode::Single, SceneMode::Multiplayer}) {
     CAPTURE(engine::EnumText(mode));
     TownAtDesk town;
     town.Level->CurrentMode = mode;
     const bool stops = mode == SceneMode::Single;
-    auto isSilent = [] { return engine::audio.Mute; };
+    auto& source = engine::world.Create("sound").Add<engine::AudioSource>();
+    auto hears = [&](engine::AudioChannel channel) {
+      source.Channel = channel;
+      return source.State().Gain > 0;
+    };
+    auto check = [&](bool effects, bool others) {
+      CHECK(hears(engine::AudioChannel::Effects) == effects);
+      CHECK(hears(engine::AudioChannel::Music) == others);
+      CHECK(hears(engine::AudioChannel::Interface) == others);
+    };
     for (ButtonKey way : {ButtonKey::Pause, ButtonKey::Settings}) {
+      const bool quiet = stops && way == ButtonKey::Pause;
       town.Hud.Click(way);
-      CHECK(isSilent() == (stops && way == ButtonKey::Pause));
+      check(!stops, !quiet);
       town.Hud.Click(ButtonKey::Settings);
-      CHECK_FALSE(isSilent());
+      check(!stops, true);
       Hold(Key::Escape);
-      CHECK(isSilent() == (stops && way == ButtonKey::Pause));
+      check(way == ButtonKey::Settings || !stops, !quiet);
       if (way == ButtonKey::Pause) Hold(Key::Escape);
-      CHECK_FALSE(isSilent());
+      check(true, true);
       CHECK(engine::loop.Time.Scale == 1);
     }
   }
