@@ -54,7 +54,8 @@ int main(int count, char** arguments) {
   Kiv::TestCar car = Kiv::MakeTestCar(words[1], words[2]);
   std::ifstream file("content/vehicles/sounds.json");
   content.AddFile("sounds.json", std::string(std::istreambuf_iterator<char>(file), {}));
-  auto* effects = content.New<Kiv::CarSFX>("sounds/car", &car.Object);
+  const std::string own = "sounds/car_" + words[0];
+  auto* effects = content.New<Kiv::CarSFX>(content.Has(own) ? own : "sounds/car", &car.Object);
   SceneObject* engineSound = content.New("sounds/" + words[0], &car.Object);
   if (!effects || !engineSound) return 1;
   SceneObject& head = world.Create("head", &car.Object);

@@ -138,6 +138,68 @@ TEST_CASE("at the default settings the engine leads, a phone plays it, and nothi
       idle.Loudness, idle.OnPhone, throttle.Loudness, throttle.OnPhone, music.Loudness, horn.Loudness, crash.Peak);
 }
 
+TEST_CASE("what a car plays fits its engine and its wheels") {
+  struct Ear final : AudioDevice {
+    std::map<int, std::string> Playing;
+    std::vector<std::string> Heard;
+    int Start(AudioClip& clip, const VoiceState&, double) override {
+      Heard.push_back(clip.Name());
+      Playing[int(Heard.size())] = clip.Name();
+      return int(Heard.size());
+    }
+    void Change(int, const VoiceState&) override {}
+    double Offset(int) const override { return 0; }
+    void Stop(int voice) override { Playing.erase(voice); }
+    void Finish(int voice) override { Playing.erase(voice); }
+    long Count(const std::string& beginning) const {
+      return std::ranges::count_if(Heard, [&](auto& name) { return name.starts_with(beginning); });
+    }
+    bool Sounds(const std::string& beginning) const {
+      return std::ranges::any_of(Playing, [&](auto& voice) { return voice.second.starts_with(beginning); });
+    }
+  };
+  Speakers speakers;
+  for (const char* clips : {"car/", "exhausts/", "tyres/"}) speakers.Make(clips);
+  struct {
+    std::string Car, Pop;  // none: an electric motor
+  } cars[] = {{"vehicles/marlin", "exhausts/calm pop"}, {"vehicles/hollis", "exhausts/v8 pop"}, {"vehicles/lumen", ""}};
+  for (const auto& [path, pop] : cars) {
+    CAPTURE(path);
+    audio.UseDevice(std::make_unique<Ear>());
+    const Ear& ear = *static_cast<Ear*>(audio.Device());
+    Vehicle& car = *content.New<Vehicle>(path);
+    car.Initialize(true, true, true);
+    speakers.Rig->Initialize(car.CarController.get());
+    speakers.Eyes->Object().SetParent(&car.Object(), false);
+    Kiv::FourKeys& keys = speakers.KeysOf(car);
+    keys.Up = true;
+    speakers.Wait(5);
+    keys.Up = false;
+    speakers.Wait(1);
+    CHECK(ear.Sounds("tyres/asphalt"));
+    car.CarController->BackFireAction();
+    const bool burns = !pop.empty();
+    CHECK(ear.Count("car/start") == burns);
+    CHECK((ear.Count("exhausts/") > 0) == burns);
+    if (burns) CHECK(ear.Heard.back().starts_with(pop));
+
+    car.ResetVehicleTo(car.Object().Position() + Vec3{0, 40, 0}, {});
+    speakers.Launch(car, 80);
+    speakers.Wait(1.5f);
+    CHECK_FALSE(ear.Sounds("tyres/"));
+
+    car.CarController->StopEngine();
+    CHECK(ear.Count("car/stop") == burns);
+    car.CarController->EngineDamageableObject->HealthPercent = 0;  // it never starts
+    const long before = ear.Count("car/start");
+    keys.Up = true;
+    speakers.Wait(3);
+    CHECK(ear.Count("car/start") == before + 2 * burns);  // one after the other
+    speakers.Eyes->Object().SetParent(nullptr);
+    world.Destroy(&car.Object());
+  }
+}
+
 TEST_CASE("a weak device's engine has one layer, which follows revs and throttle and stops with the engine") {
   TestYard yard;
   audioClips.Open("content/sounds");

@@ -79,7 +79,7 @@ GroundSound& VehicleSFX::SoundOf(GroundType type) {
 
 void VehicleSFX::UpdateWheels() {
   for (auto& wheel : m_Vehicle->Wheels) {
-    if (wheel->IsDead()) continue;
+    if (!wheel->IsGrounded()) continue;
     GroundSound& sound =
         SoundOf(wheel->CurrentGroundConfig ? wheel->CurrentGroundConfig->GroundType : GroundType::Default);
     ++sound.WheelsCount;
@@ -208,7 +208,7 @@ void CarSFX::OnCreate() {  // in time for the start of the engine
     return SetEnabled(false);
   }
   Car->BackFireAction.Add(this, &CarSFX::OnBackFire);
-  Car->OnStartEngineAction.Add(this, [this](float) { PlayOnce(_startEngineClip); });
+  Car->OnStartEngineAction.Add(this, &CarSFX::OnStartEngine);
   Car->OnStopEngineAction.Add(this, [this] { PlayOnce(_stopEngineClip); });
   Car->OnPlayBeep.Add(this, &CarSFX::PlayBeep);
 }
@@ -217,6 +217,13 @@ void CarSFX::OnUpdate() {
   VehicleSFX::OnUpdate();
   if (Works(BoostSource) && Car->EnableBoost) UpdateBoost();
   if (Works(TurboSource) && Car->Engine().EnableTurbo) UpdateTurbo();
+}
+
+// A damaged engine is tried again before the starter has been heard to its end.
+void CarSFX::OnStartEngine(float) {
+  if (_startEngineClip.IsNull() || loop.Time.Real < StarterEnds) return;
+  StarterEnds = loop.Time.Real + _startEngineClip.Clip()->length();
+  PlayOnce(_startEngineClip);
 }
 
 void CarSFX::OnBackFire() {

@@ -109,10 +109,11 @@ class CarSFX : public VehicleSFX {
  private:
   void UpdateTurbo();
   void UpdateBoost();
+  void OnStartEngine(float delay);
   void OnBackFire();
   void PlayBeep(bool is3d);
   engine::Ref<CarController> Car;
-  double LastBlowOffTime = -10;
+  double LastBlowOffTime = -10, StarterEnds = 0;
 };
 
 }  // namespace Kiv
