@@ -70,7 +70,7 @@ static void ReadBootContent(const std::string& folder) {
 // Sounds are made from recipes once, and then read from a folder that all profiles share.
 static engine::Task<void> PrepareSounds(std::string recipes, std::string cache) {
   engine::audioClips.Open(recipes, cache);
-  for (const char* first : {"interface", "car", "tyres", "impacts", "engine-calm"})
+  for (const char* first : {"interface", "car", "tyres", "impacts", "engine-calm", "horns"})
     co_await engine::audioClips.Prepare(first);
 }
 

@@ -39,6 +39,7 @@ bool IsCameraNear(const Component& component, float distance) {
 // along a curve between straight and equal power.
 void Purrline::TakeEngine() {
   if (m_Engine.empty()) return;
+  audioClips.Prepare(m_Engine + "/").Detach();
   for (const Layer* layer : m_Turning)
     if (layer->Clip.IsNull()) layer->Clip = AudioClipContainer(ClipRef(audioClips.Find(m_Engine + "/" + layer->Name)));
   if (reversingClipContainer.IsNull())

@@ -211,6 +211,7 @@ void CarSFX::OnCreate() {  // in time for the start of the engine
   Car->OnStartEngineAction.Add(this, &CarSFX::OnStartEngine);
   Car->OnStopEngineAction.Add(this, [this] { PlayOnce(_stopEngineClip); });
   Car->OnPlayBeep.Add(this, &CarSFX::PlayBeep);
+  for (const AudioClipContainer& pop : _backFireClips) audioClips.Prepare(pop.Clip()->Name()).Detach();
 }
 
 void CarSFX::OnUpdate() {
