@@ -72,7 +72,7 @@ class Loader : public SingletoneBase<Loader> {
   CLASS(Loader, engine::Component)
  public:
   static const char* const GarageAddress;
-  static constexpr const char* ScreenAddress = "LoaderUI";
+  static constexpr const char* ScreenAddress = "LoaderUI"_inContent;
 
   static void LoadScene(int buildIndex, const std::string& title, SceneMode mode, bool isGameplay, bool isShowAd,
                         bool fadeIn);

@@ -61,7 +61,8 @@ static std::string OpenWindow() {
 
 // What the first screen needs is read at once; the boot then reads everything, and may fail and try again.
 static void ReadBootContent(const std::string& folder) {
-  for (const char* name : {"ui/words.json", "ui/boot.json", "build.json", "loading.json", "scenes/boot.json"}) {
+  for (const char* name : {"ui/words.json"_inContent, "ui/boot.json"_inContent, "build.json"_inContent,
+                           "loading.json"_inContent, "scenes/boot.json"_inContent}) {
     std::string text;
     if (engine::ReadFile(folder + "/" + name, text) == engine::FileState::Read) engine::content.AddFile(name, text);
   }
@@ -104,15 +105,15 @@ std::string Client::Start() {
   ConnectListeners(m_Parts->Connections);
   DevelopmentAdPanel::Install();
   InterfaceSounds::Instance();
-  Spanlet::StartBridge(folder + "/platform/services.json");
+  Spanlet::StartBridge(folder + "/" + "platform/services.json"_inContent);
   StatwellSender::Init();
   RemoteConfig::AutoFetch();
   ReadBootContent(folder);
-  if (!engine::content.Has("scenes/boot")) return "The game's content is missing: " + folder;
+  if (!engine::content.Has("scenes/boot"_inContent)) return "The game's content is missing: " + folder;
   Kiv::GameSettings::PageAddress = engine::ThisHost().Address;
   Kiv::GameSettings::InitFlags(true);
   Data::GameData::IsDraft = Kiv::GameSettings::IsDraft();
-  engine::content.LoadScene("scenes/boot");
+  engine::content.LoadScene("scenes/boot"_inContent);
   if (options.Given("steps")) PlaySteps(options.Text("steps"), profile + "/pictures").Detach();
   return {};
 }

@@ -58,8 +58,8 @@ void ListenInChat(engine::Connections& connections) {
   });
   connections += TesselChat::BlacklistModule::OnIgnoreAdd.Add([] { StatwellSender::SendEvent("ignore_add"); });
   connections += engine::content.OnSceneLoaded.Add([](const std::string&) {
-    if (engine::world.FindFirst<Garage::UI::UiGarageController>()) engine::content.New("chat/garage");
-    if (engine::world.FindFirst<LevelManager>()) engine::content.New("chat/level");
+    if (engine::world.FindFirst<Garage::UI::UiGarageController>()) engine::content.New("chat/garage"_inContent);
+    if (engine::world.FindFirst<LevelManager>()) engine::content.New("chat/level"_inContent);
     Clans::ClanManager::GetOrCreateInstance();
   });
 }

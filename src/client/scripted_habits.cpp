@@ -145,7 +145,7 @@ Task<bool> Job(PlayerStep step, std::string) {
   auto* jobs = world.FindFirst<MapQuestController>();
   auto* quests = world.FindFirst<QuestController>();
   auto* card = world.FindFirst<InterQuestPanel>();
-  auto* pizza = engine::content.Find<MapQuestConfig>("jobs/pizza");
+  auto* pizza = engine::content.Find<MapQuestConfig>("jobs/pizza"_inContent);
   if (!OwnCar() || !jobs || !card || !pizza || !jobs->TryStartQuest(pizza)) co_return false;
   while (!card->IsShown() && patience.Used() < step.Seconds) {
     std::vector<MapQuestTriggerPoint*> goals = world.FindAll<MapQuestTriggerPoint>();

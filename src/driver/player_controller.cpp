@@ -21,7 +21,7 @@ void PlayerController::OnDestroy() {
 }
 
 std::string PlayerController::TemplateName() {
-  return GameSettings::IsMobilePlatform() ? "player/controller_mobile" : "player/controller";
+  return GameSettings::IsMobilePlatform() ? "player/controller_mobile"_inContent : "player/controller"_inContent;
 }
 
 Task<PlayerController*> PlayerController::GetOrCreatePlayerController() {

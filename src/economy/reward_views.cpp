@@ -150,16 +150,16 @@ void NumberPlateRewardView::Initialize(BaseRewardData& data) {
 
 static std::string_view TemplateFor(const BaseRewardData& data) {
   static const std::pair<const std::type_info&, const char*> templates[] = {
-      {typeid(IntRewardData), "rewards/RewardViewInt"},
-      {typeid(VehicleRewardData), "rewards/VehicleRewardView"},
-      {typeid(TuningRewardData), "rewards/TuningRewardView"},
-      {typeid(NoAdsRewardData), "rewards/NoAdsRewardView"},
-      {typeid(ShopItemRewardData), "rewards/ShopItemRewardView"},
-      {typeid(RewardData), "rewards/RewardView"},
-      {typeid(NumberPlateRewardData), "rewards/NumberPlateRewardView"}};
+      {typeid(IntRewardData), "rewards/RewardViewInt"_inContent},
+      {typeid(VehicleRewardData), "rewards/VehicleRewardView"_inContent},
+      {typeid(TuningRewardData), "rewards/TuningRewardView"_inContent},
+      {typeid(NoAdsRewardData), "rewards/NoAdsRewardView"_inContent},
+      {typeid(ShopItemRewardData), "rewards/ShopItemRewardView"_inContent},
+      {typeid(RewardData), "rewards/RewardView"_inContent},
+      {typeid(NumberPlateRewardData), "rewards/NumberPlateRewardView"_inContent}};
   auto* won = dynamic_cast<const RewardData*>(&data);
-  if (won && won->Reward.As<RewardVehicle>()) return "rewards/car won";  // needs more room
-  if (won && won->Reward.As<Kelto::RewardSystem::RewardTuning>()) return "rewards/tuning won";
+  if (won && won->Reward.As<RewardVehicle>()) return "rewards/car won"_inContent;  // needs more room
+  if (won && won->Reward.As<Kelto::RewardSystem::RewardTuning>()) return "rewards/tuning won"_inContent;
   for (auto& [type, address] : templates)
     if (type == typeid(data)) return address;
   engine::LogError("Not found resourcePath by type, {}", typeid(data).name());
@@ -192,7 +192,8 @@ void UniversalRewardPanel::Initialize(BaseRewardView* view, UniversalRewardRarit
   IsBusy = true;
   for (auto& animation : m_Animations) animation->Play();
   m_ViewController->Apply(rarity);
-  engine::ui::events.OnSound(rarity == UniversalRewardRarity::Legendary ? "legendary" : "reward");
+  engine::ui::events.OnSound(rarity == UniversalRewardRarity::Legendary ? "interface/legendary"_inContent
+                                                                        : "interface/reward"_inContent);
 }
 void UniversalRewardPanel::ShowWaiting(int count) {
   m_TextWaiting->Object().SetActive(count > 0);

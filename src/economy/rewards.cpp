@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/player_data.h"
+#include "engine/core/in_content.h"
 #include "engine/text/localization.h"
 #include "engine/types/custom_value.h"
 #include "engine/types/stored_name.h"
@@ -258,7 +259,7 @@ PriceContainer RewardVehicle::GetPriceReward() const {
   return {soft ? config->Price() : 0, soft ? 0 : config->Price()};
 }
 
-static constexpr const char* GENERAL_TUNING_ICON = "rewards/Tuning";
+static constexpr const char* GENERAL_TUNING_ICON = "rewards/Tuning"_inContent;
 static constexpr TuningType s_SupportedTuning[] = {
     TuningType::BodyColor, TuningType::Liveries, TuningType::Tinting,    TuningType::Neon,       TuningType::Disks,
     TuningType::Spoiler,   TuningType::Plate,    TuningType::Suspension, TuningType::SmokeColor, TuningType::Beep};

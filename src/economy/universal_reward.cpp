@@ -66,7 +66,7 @@ void UniversalReward::ShowNumberPlate(const std::string& vehicleID, const Number
 engine::ui::Picture UniversalReward::ProvideIcon(const BaseRewardData& data) {
   using Kelto::RewardSystem::RewardVehicle;
   if (dynamic_cast<const IntRewardData*>(&data) && data.Type <= RewardType::Crystals)
-    return engine::ui::FindPicture(data.Type == RewardType::Money ? "Soft" : "Hard");
+    return engine::ui::FindPicture(data.Type == RewardType::Money ? "Soft"_inContent : "Hard"_inContent);
   auto* vehicle = dynamic_cast<const VehicleRewardData*>(&data);
   if (!vehicle || data.Type != RewardType::Vehicle) return {};
   return RewardVehicle(RewardVehicle::FindConfig(vehicle->VehicleID))
@@ -140,7 +140,7 @@ void UniversalReward::Run() {
 UniversalRewardPanel* UniversalReward::Panel() { return engine::world.FindFirst<UniversalRewardPanel>(); }
 UniversalRewardPanel* UniversalReward::MakePanel() {
   if (UniversalRewardPanel* known = Panel()) return known;
-  engine::SceneObject* canvas = engine::content.New("rewards/Canvas_UniversalReward");
+  engine::SceneObject* canvas = engine::content.New("rewards/Canvas_UniversalReward"_inContent);
   if (!canvas) return nullptr;
   canvas->Persist();  // what is on the screen stays there when the scene changes
   return Panel();

@@ -12,8 +12,9 @@ DESCRIBE_AS(Settings, "PackageSettings") {
 
 void GameSettings::InitFlags(bool force) {
   if (m_FlagsInited && !force) return;
-  GameSettings* asset =
-      engine::content.Has("GameSettings") ? engine::content.Find<GameSettings>("GameSettings") : nullptr;
+  GameSettings* asset = engine::content.Has("GameSettings"_inContent)
+                            ? engine::content.Find<GameSettings>("GameSettings"_inContent)
+                            : nullptr;
   m_IsDraft = asset && asset->m_ReleaseVersion && PageAddress.find("draft") != std::string::npos;
   m_CheatEnabled = m_LeaderboardUseMockData = m_StatwellUseMockData = false;
 #ifdef KERBSIDE_CHEATS
@@ -23,7 +24,8 @@ void GameSettings::InitFlags(bool force) {
 }
 
 Settings* B::Settings() {
-  if (!_Settings && engine::content.Has("Settings")) _Settings = engine::content.Find<Kiv::Settings>("Settings");
+  if (!_Settings && engine::content.Has("Settings"_inContent))
+    _Settings = engine::content.Find<Kiv::Settings>("Settings"_inContent);
   return _Settings.get();
 }
 

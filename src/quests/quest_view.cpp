@@ -258,7 +258,7 @@ void ClaimableQuestViewUI::UpdateButtonState() {
 
 void ClaimableQuestViewUI::Claim() {
   if (_controller && _controller->TryClaimReward(_currentConfig.get(), false)) {
-    engine::ui::events.OnSound("buy");  // coins
+    engine::ui::events.OnSound("interface/buy"_inContent);  // coins
     OnSuccessClaim();
   }
   UpdateButtonState();

@@ -1,5 +1,6 @@
 #include "recipes/car.h"
 
+#include "engine/core/in_content.h"
 #include "recipes/car_maker.h"
 
 namespace engine::recipes {
@@ -192,7 +193,7 @@ CarShape MakeCar(const std::string& name, CarDetail detail) {
 }
 
 CarWheels MakeWheelLook(const std::string& name, CarWheels wheels) {
-  static const Recipe all = Recipe::Load("wheels");
+  static const Recipe all = Recipe::Load("wheels"_inContent);
   wheels.Material = "rim";
   ReadRim(all[name], wheels);
   return wheels;

@@ -1,5 +1,6 @@
 #include "recipes/car_model.h"
 
+#include "engine/core/in_content.h"
 #include "engine/loop/time_slice.h"
 #include "engine/render/renderer.h"
 #include "recipes/recipe.h"
@@ -262,7 +263,7 @@ const WheelLook& FindWheelLook(const std::string& rim, const CarMeshes& own) {
 
 void CarModel::SetWheelLook(const std::string& rim) {
   if (!m_Meshes || rim == m_WheelLook) return;
-  static const recipes::Recipe all = recipes::Recipe::Load("wheels");
+  static const recipes::Recipe all = recipes::Recipe::Load("wheels"_inContent);
   const WheelLook& front = FindWheelLook(rim, *m_Meshes);
   const WheelLook& rear = all.Has(rim + " rear") ? FindWheelLook(rim + " rear", *m_Meshes) : front;
   if (!front.Near || !rear.Near) return;

@@ -6,6 +6,7 @@
 #include <set>
 #include <utility>
 
+#include "engine/core/in_content.h"
 #include "engine/core/log.h"
 #include "engine/platform/files.h"
 #include "engine/render/material.h"
@@ -133,9 +134,9 @@ static Shared<Mesh> MakeMesh(const std::string& address) {
   };
   try {
     if (std::string thing = named("things/"); !thing.empty())
-      return Mesh::Create(MakeThing(Recipe::Load("things")[thing]).Mesh, address);
+      return Mesh::Create(MakeThing(Recipe::Load("things"_inContent)[thing]).Mesh, address);
     if (std::string spoiler = named("spoilers/"); !spoiler.empty())
-      return Mesh::Create(MakeSpoiler(Recipe::Load("spoilers")[spoiler]), address);
+      return Mesh::Create(MakeSpoiler(Recipe::Load("spoilers"_inContent)[spoiler]), address);
     if (std::string plant = named("plants/"); !plant.empty()) return Mesh::Create(MakePlant(plant, 0, 0), address);
     if (std::string car = named("cars/"); !car.empty()) {
       MeshData whole;
@@ -153,7 +154,7 @@ void LoadLooks(const std::string& cacheFolder) {
   if (std::exchange(loaded, true)) return;
   AddMeshMaker(MakeMesh);
   try {
-    const Recipe textures = Recipe::Load("textures"), materials = Recipe::Load("materials");
+    const Recipe textures = Recipe::Load("textures"_inContent), materials = Recipe::Load("materials"_inContent);
     AddTextureMaker([textures, cacheFolder](const std::string& name) {
       if (!textures.Has(name)) return Shared<Texture>();
       return Texture::CreateLater(TextureSize(textures[name]), SurfaceTexture, PainterOf(textures[name], cacheFolder));

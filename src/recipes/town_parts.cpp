@@ -1,5 +1,6 @@
 #include "recipes/town_parts.h"
 
+#include "engine/core/in_content.h"
 #include "engine/render/textures.h"
 #include "recipes/car.h"
 #include "recipes/map.h"
@@ -189,7 +190,7 @@ void TownParts::AddPlaces() {
     std::vector<Vec3> Lamps;
   };
   std::map<std::string, Look> looks{{"ramp", {Mesh::Create(MakeRamp(), "ramp"), MakeSolid(MakeRamp()), {}}}};
-  const Recipe things = Recipe::Load("things");
+  const Recipe things = Recipe::Load("things"_inContent);
   for (const Place& place : Plan->Places) {
     Look& look = looks[place.Kind];
     if (const std::string station = place.Kind + " station"; !look.Mesh && things.Has(station)) {
@@ -290,7 +291,7 @@ const TownParts::Kind& TownParts::ThingKind(const std::string& name) {
   Kind& kind = m_Kinds[name];
   if (!kind.Levels.empty()) return kind;
   if (!name.starts_with("parked ")) {
-    Thing thing = MakeThing(Recipe::Load("things")[name]);
+    Thing thing = MakeThing(Recipe::Load("things"_inContent)[name]);
     return kind = {{{Mesh::CreateToDraw(std::move(thing.Mesh), name), thing.Near}}, thing.Solid, thing.Lamps};
   }
   for (auto [detail, distance] : {std::pair(CarDetail::Full, 16.f), {CarDetail::Low, 55.f}, {CarDetail::Hint, 350.f}})

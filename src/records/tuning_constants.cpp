@@ -23,13 +23,13 @@ const std::map<TuningConstants::ESpoilers, std::string> TuningConstants::Spoiler
                                                         TuningConstants::SpoilerIconsPaths =
                                                             NameAll<ESpoilers>("tuning/");
 const std::map<NumberPlateType, std::string> TuningConstants::PlatePaths = {
-    {NumberPlateType::Simple, "plates/simple"},
-    {NumberPlateType::Standard, "plates/standard"},
-    {NumberPlateType::Square, "plates/square"}};
+    {NumberPlateType::Simple, "plates/simple"_inContent},
+    {NumberPlateType::Standard, "plates/standard"_inContent},
+    {NumberPlateType::Square, "plates/square"_inContent}};
 const std::map<NumberPlateType, std::string> TuningConstants::PlateIconsPaths = {
-    {NumberPlateType::Simple, "tuning/Plate1"},
-    {NumberPlateType::Standard, "tuning/Plate2"},
-    {NumberPlateType::Square, "tuning/Plate3"}};
+    {NumberPlateType::Simple, "tuning/Plate1"_inContent},
+    {NumberPlateType::Standard, "tuning/Plate2"_inContent},
+    {NumberPlateType::Square, "tuning/Plate3"_inContent}};
 const std::map<TuningConstants::ESuspensionType, std::string> TuningConstants::SuspensionIconsPaths =
     NameAll<ESuspensionType>("tuning/");
 

@@ -3,6 +3,7 @@
 #include <map>
 #include <string>
 
+#include "engine/core/in_content.h"
 #include "engine/types/type.h"
 #include "records/number_plates.h"
 
@@ -153,8 +154,9 @@ class TuningConstants {
   static const std::map<ESpoilers, std::string> SpoilerPaths, SpoilerIconsPaths;
   static const std::map<NumberPlateType, std::string> PlatePaths, PlateIconsPaths;
   static const std::map<ESuspensionType, std::string> SuspensionIconsPaths;
-  static constexpr const char* SMOKE_EFFECT_PATH = "tuning/smoke";
-  static constexpr const char *TUNING_NONE_BUTTON_ICON = "tuning/None", *BEEP_ICON_PATH = "tuning/Beep";
+  static constexpr const char* SMOKE_EFFECT_PATH = "tuning/smoke"_inContent;
+  static constexpr const char *TUNING_NONE_BUTTON_ICON = "tuning/None"_inContent,
+                              *BEEP_ICON_PATH = "tuning/Beep"_inContent;
   static constexpr int MAX_PLATE_NUMBER_LENGHT = 6, MaxPlateAreaLenght = 3;
 };
 struct ESuspensionTypeExtensions {

@@ -2,6 +2,7 @@
 //   content_check              all of content/, and the examples in docs/
 //   content_check --typos N    changes N letters of names, one at a time: none may go unnoticed
 #include <algorithm>
+#include <array>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -17,7 +18,9 @@
 #include "engine/scene/content.h"
 #include "engine/text/localization.h"
 #include "engine/ui/interface.h"
+#include "engine/ui/pictures.h"
 #include "engine/ui/skeleton.h"
+#include "engine/ui/theme.h"
 #include "foundation/ui/base_panel.h"
 #include "tools/page_examples.h"
 
@@ -53,8 +56,16 @@ size_t CountLostBones(bool tells) {
   return lost;
 }
 
-// What code makes or seeks by its class, and no file has.
-size_t CountMissing(const std::vector<ContentFile>& files) {
+// Whether there is anything that code may mean by this name.
+bool IsInContent(const std::string& name, const std::string& folder) {
+  return content.Has(name) || !content.AddressesOf(name).empty() || audioClips.Find(name) || ui::FindPicture(name) ||
+         ui::theme.Gradients.Find(name) >= 0 ||
+         std::ranges::any_of(std::array{name, "recipes/" + name + ".json", "social/" + name + ".txt"},
+                             [&](const std::string& file) { return std::filesystem::exists(folder + "/" + file); });
+}
+
+// What code makes or seeks by its class or by its name, and no file has.
+size_t CountMissing(const std::vector<ContentFile>& files, const std::string& folder) {
   std::vector<std::string> missing = AssetsContent::ContentManager::FindMissing();
   std::string all = "\"StorePanel\"";  // ready, but no scene has it yet
   for (const ContentFile& file : files) all += file.Text;
@@ -65,6 +76,12 @@ size_t CountMissing(const std::vector<ContentFile>& files) {
     if (type->Is(Drav::UI::BasePanel::StaticType()) && !bases.contains(type) &&
         all.find('"' + type->Name + '"') == all.npos)
       missing.push_back(type->Name);
+  for (const std::string& face : ui::theme.Faces.Names())
+    if (const std::string& sound = ui::theme.Faces[ui::theme.Faces.Find(face)].Sound;
+        !sound.empty() && !audioClips.Find(sound))
+      missing.push_back(fmt::format("sound '{}', which the face '{}' has", sound, face));
+  for (const NameInContent* asked = NameInContent::Last(); asked; asked = asked->Next)
+    if (!IsInContent(asked->Text, folder)) missing.push_back(fmt::format("'{}', which code asks for", asked->Text));
   for (const std::string& name : missing) std::printf("no file has a %s\n", name.c_str());
   return missing.size();
 }
@@ -150,7 +167,7 @@ int main(int count, char** arguments) {
     for (const ContentFile& file : files) content.AddFile(file.Name, file.Text);
     for (const ContentFile& example : ReadPageExamples()) content.AddFile(example.Name, example.Text);
     content.Check();
-    faults += Report(content.Problems()) + CountLostBones(true) + CountMissing(files);
+    faults += Report(content.Problems()) + CountLostBones(true) + CountMissing(files, folder);
   }
   if (faults == 0 && typos > 0) faults += size_t(SearchTypos(files, typos));
   std::printf("%zu files, %zu faults\n", files.size(), faults);

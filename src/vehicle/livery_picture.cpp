@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "engine/core/in_content.h"
 #include "engine/core/log.h"
 #include "engine/core/random.h"
 #include "engine/loop/time_slice.h"
@@ -43,7 +44,7 @@ class RecipePainter {
  public:
   // A picture that is less high than wide gets the fields at its top.
   RecipePainter(const std::string& name, int width, int height) : m_Image(width, height), m_Side(float(width)) {
-    const Recipe all = Recipe::Load("liveries"), livery = all[name];
+    const Recipe all = Recipe::Load("liveries"_inContent), livery = all[name];
     const Recipe base = livery.Has("use") ? all[livery["use"].Text()] : livery;
     const uint32_t pixel = PackColor(WithAlpha(base["ground"].Color(), 1));
     for (size_t i = 0; i < m_Image.Pixels.size(); i += 4) std::memcpy(&m_Image.Pixels[i], &pixel, 4);
@@ -244,7 +245,7 @@ Task<Shared<Texture>> LoadLivery(std::string name, int size) {
   if (auto worn = WornLiveries().find({name, size}); worn != WornLiveries().end()) co_return worn->second;
   std::erase_if(WornLiveries(), [](const auto& entry) { return entry.second->References == 1; });
   try {
-    if (!Recipe::Load("liveries").Has(name)) co_return {};
+    if (!Recipe::Load("liveries"_inContent).Has(name)) co_return {};
     TimeSlice slice(TimeSlice::InPlay);
     RecipePainter painter(name, size, size);
     while (device.Ready() && painter.PaintSome())

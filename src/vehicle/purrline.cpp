@@ -43,7 +43,7 @@ void Purrline::TakeEngine() {
   for (const Layer* layer : m_Turning)
     if (layer->Clip.IsNull()) layer->Clip = AudioClipContainer(ClipRef(audioClips.Find(m_Engine + "/" + layer->Name)));
   if (reversingClipContainer.IsNull())
-    reversingClipContainer = AudioClipContainer(ClipRef(audioClips.Find("car/reverse")));
+    reversingClipContainer = AudioClipContainer(ClipRef(audioClips.Find("car/reverse"_inContent)));
 
   const Layer* bands[] = {&m_Idle, &m_LowOn, &m_MedOn, &m_HighOn};
   float middle[4], top = 1;

@@ -111,7 +111,7 @@ class Purrline : public engine::Component {
   void PlayLimiter();
   void PlayReversing();
 
-  std::string m_Engine;  // "engine-calm" and the like: a set of clips
+  engine::ClipSet m_Engine;
   bool alreadyDestroyed = false;
   float clipsValue2 = 0;
   float shakeVolumeChangeDetect = 0, m_OscillateRange = 0, m_OscillateOffset = 0, lenght = 0, randomShakingValue = 0;

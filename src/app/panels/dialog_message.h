@@ -32,7 +32,7 @@ class DialogPanel;
 class DialogMessage {
  public:
   using Actions = std::vector<ButtonAction>;
-  static constexpr const char* DefaultPath = "Canvas - DialogPanel";
+  static constexpr const char* DefaultPath = "Canvas - DialogPanel"_inContent;
   static constexpr const char* WithExitPath = "Canvas - DialogPanel_WithExit";
 
   static engine::Task<bool> ShowAsync(std::string desc, Actions actions = {}) {

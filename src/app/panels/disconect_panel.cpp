@@ -26,7 +26,7 @@ void DisconectPanel::OpenWith(const std::string& textDescription, const std::str
   m_ButtonBack->SetActive(bool(back));
   m_Back = back ? back : action;
   m_TextDescription->Show(textDescription);
-  const engine::Ref protoform = engine::content.FindTemplate("ProtoformDisconectPanelButton");
+  const engine::Ref protoform = engine::content.FindTemplate("ProtoformDisconectPanelButton"_inContent);
   m_ButtonInstance = ObjectPoolSystem::Instantiate(*protoform, m_ContentButtons.get()).Get<DisconectButton>();
   m_ButtonInstance->Init(textButton, [this, action] {
     auto next = action;
@@ -58,7 +58,7 @@ std::string DisconectingHandler::Reason(Multiplayer::DisconnectCause cause) {
 void DisconectingHandler::ShowPanel(const std::string& textDescription, const std::string& textButton,
                                     std::function<void()> action, std::function<void()> back) {
   if (!m_DisconectPanel) {
-    const engine::Ref canvas = engine::content.New("DisconectPanel_Canvas");
+    const engine::Ref canvas = engine::content.New("DisconectPanel_Canvas"_inContent);
     m_DisconectPanel = canvas->GetInChildren<DisconectPanel>();
     canvas->Persist();
   }

@@ -49,7 +49,7 @@ void DevelopmentAdPanel::Install() {
     engine::SceneObject& screen = engine::world.Create("development advert");
     screen.Add<engine::ui::Canvas>().SetLayer(engine::ui::Layer::Adverts);
     screen.Persist();
-    auto* panel = engine::content.New<DevelopmentAdPanel>("platform/developmentAd", &screen);
+    auto* panel = engine::content.New<DevelopmentAdPanel>("platform/developmentAd"_inContent, &screen);
     if (panel) return panel->Begin(kind == Spanlet::Sdk::AdKind::Rewarded, seconds, std::move(end));
     engine::world.Destroy(&screen);
     end(true);

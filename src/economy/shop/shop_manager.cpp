@@ -108,7 +108,8 @@ engine::ui::Picture ShopManager::GetCurrencyIcon(ShopCurrencyType type) {
 ShopGratitudeUI& ShopManager::GratitudeUI() const { return Drav::UI::Panels::Get<ShopGratitudeUI>(); }
 
 void ShopManager::AfterTryPurchase(ShopItem& item, bool success) {
-  if (success && item.Payment().PaymentType() == ShopItemPaymentType::Currency) engine::ui::events.OnSound("buy");
+  if (success && item.Payment().PaymentType() == ShopItemPaymentType::Currency)
+    engine::ui::events.OnSound("interface/buy"_inContent);
   (success ? OnPurchaseSuccess : OnPurchaseFail)(item.UniqueID());
   OnAnyPurchase();
   SaveData();

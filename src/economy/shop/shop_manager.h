@@ -47,7 +47,7 @@ class ShopItem : public ShopEntity, public Drav::UI::Common::Rewards::IPresented
  private:
   void Finish(bool paid, const std::function<void(bool)>& onPurchased);
 
-  engine::Address _protoformShopItemUI = "shop/item", _protoformShopItemPopupUI;
+  engine::Address _protoformShopItemUI = "shop/item"_inContent, _protoformShopItemPopupUI;
   engine::ui::Picture _icon, _iconButtonPopup;
   Utils::UniversalStringFormat _name{Utils::UniversalString()}, _description = _name, _textReward = _name;
   Utils::UniversalString _nameButtonPopup;
@@ -78,7 +78,7 @@ class ShopItemGroup : public ShopEntity {  // a part of the shop's page
   std::vector<ShopItem*> Displayable(const std::vector<engine::Ref<ShopItem>>& items) const;
 
  private:
-  engine::Address _protoformShopItemGroupUI = "shop/group";
+  engine::Address _protoformShopItemGroupUI = "shop/group"_inContent;
   engine::ui::Words _icon;
   Utils::UniversalString _name;
   std::vector<std::string> _parametersUI;

@@ -79,6 +79,18 @@ const CustomValue& ClipRef::Custom() {
   return custom;
 }
 
+const CustomValue& ClipSet::Custom() {
+  constexpr auto read = [](std::string& name, const JsonValue& from, FieldReader& reader) {
+    name = from.AsString();
+    const bool isThere =
+        name.empty() || audioClips.Empty() ||
+        std::ranges::any_of(audioClips.All(), [&](AudioClip* clip) { return clip->Name().starts_with(name + "/"); });
+    return isThere || reader.Report(from, "there are no sounds '{}'", name);
+  };
+  static const CustomValue custom = CustomOf<ClipSet, read>("the name of a set of sounds");
+  return custom;
+}
+
 std::vector<std::string> AudioClips::Open(const std::string& folder, const std::string& cacheFolder) {
   m_CacheFolder = cacheFolder;
   std::vector<std::string> problems;

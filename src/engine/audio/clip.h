@@ -74,6 +74,12 @@ class ClipRef {
   mutable Ref<AudioClip> m_Clip;
 };
 
+// Names a file of recipes whose clips belong together, such as an engine's: "engine-calm".
+struct ClipSet : std::string {
+  using std::string::string;
+  static const CustomValue& Custom();
+};
+
 class AudioClips {
  public:
   // Reads every recipe of the folder. Returns what is wrong with them, each with its place.

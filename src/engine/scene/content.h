@@ -12,6 +12,7 @@
 // rest loads.
 #include <filesystem>
 
+#include "engine/core/in_content.h"
 #include "engine/scene/scene.h"
 #include "engine/types/document.h"
 

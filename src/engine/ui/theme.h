@@ -32,7 +32,7 @@ struct FaceLook {
   float Lip = 0, Radius = 0, Frame = 0, Shadow = 0;
   float Facet = 0;    // strength of the slanted lighter plane
   bool Flat = false;  // shows being chosen by its text only
-  std::string Sound;  // of a press; none: the plain one
+  std::string Sound;  // of a press: "interface/main"; none: the plain one
 };
 
 struct TextGradient {

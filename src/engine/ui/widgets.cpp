@@ -97,13 +97,13 @@ bool Button::OnKey(const KeyEvent& event) {
 }
 void Button::Press() {
   if (!IsInteractable()) {
-    events.OnSound("refused");
+    events.OnSound("interface/refused"_inContent);
     OnRefused();
     return;
   }
   auto* plate = Face();
   std::string sound = plate ? plate->Face().Sound : "";
-  events.OnSound(sound.empty() ? "press" : sound);
+  events.OnSound(sound.empty() ? "interface/press"_inContent : sound);
   Ref<Button> self = this;
   m_Click();
   if (self) OnClick();
@@ -144,7 +144,7 @@ bool Toggle::OnPointer(const PointerEvent& event) {
   Selectable::OnPointer(event);
   if (event.What != PointerEvent::Kind::Click) return event.What == PointerEvent::Kind::Down;
   if (!IsInteractable()) return true;
-  events.OnSound(m_On ? "toggle_off" : "toggle_on");
+  events.OnSound(m_On ? "interface/toggle off"_inContent : "interface/toggle on"_inContent);
   Set(!m_On);
   return true;
 }

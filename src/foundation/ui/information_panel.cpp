@@ -75,7 +75,7 @@ bool InformationHandler::IsShown() { return m_InformationPanel && m_InformationP
 void InformationHandler::ShowInformation(const std::string& textDescription, const std::vector<Button>& buttons) {
   if (!m_InformationPanel) {
     // A canvas of its own above all others, which survives a change of scenes.
-    engine::SceneObject* canvas = engine::content.New("InformationPanel/InformationPanel_Canvas");
+    engine::SceneObject* canvas = engine::content.New("InformationPanel/InformationPanel_Canvas"_inContent);
     if (!canvas) return;
     m_InformationPanel = canvas->GetInChildren<InformationPanel>();
     canvas->Persist();

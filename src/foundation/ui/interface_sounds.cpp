@@ -1,7 +1,5 @@
 #include "foundation/ui/interface_sounds.h"
 
-#include <algorithm>
-
 #include "engine/ui/events.h"
 
 namespace Drav {
@@ -23,9 +21,7 @@ void InterfaceSounds::Play(const std::string& sound) {
   if (sound == sounds.m_Last && now - sounds.m_LastTime < 0.04) return;  // a held key would rattle
   sounds.m_Last = sound;
   sounds.m_LastTime = now;
-  std::string name = "interface/" + sound;
-  std::replace(name.begin(), name.end(), '_', ' ');
-  if (engine::AudioClip* clip = engine::audioClips.Find(name)) sounds.m_Source->PlayOneShot(clip);
+  if (engine::AudioClip* clip = engine::audioClips.Find(sound)) sounds.m_Source->PlayOneShot(clip);
 }
 
 }  // namespace Drav

@@ -8,7 +8,7 @@ namespace Drav {
 class InterfaceSounds : public SingletoneBase<InterfaceSounds> {
   CLASS(InterfaceSounds, engine::Component)
  public:
-  static void Play(const std::string& sound);  // of content/sounds/interface.json
+  static void Play(const std::string& sound);  // "interface/press"
 
  protected:
   void OnCreate() override;

@@ -24,7 +24,7 @@ struct LanguageFont {
 class LanguageFonts : public engine::Asset {
   CLASS(LanguageFonts, engine::Asset)
  public:
-  static constexpr const char* AssetName = "LanguageFontsAsset";
+  static constexpr const char* AssetName = "LanguageFontsAsset"_inContent;
   std::vector<LanguageFont> Languages;
   FontAsset* GetFont() const;  // of the current language, or none
 };

@@ -106,7 +106,7 @@ engine::Task<void> ToastUi::Show(ToastData data, engine::CancelToken token) {
   co_await engine::NextFrame(token);
 
   Object().SetActive(true);
-  engine::ui::events.OnSound("toast");
+  engine::ui::events.OnSound("interface/toast"_inContent);
   engine::Tween(this).Then(0.2f, Ease::EaseOutQuad, hidden, engine::Vec2{}, slide).Play();
   engine::Task<void> appeared = engine::Tween(this).Then(0.1f, Ease::EaseInCubic, 0.f, 1.f, fade).Play();
   co_await appeared.With(token);

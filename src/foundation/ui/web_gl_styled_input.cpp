@@ -27,9 +27,9 @@ void WebGLStyledInput::OnCreate() {
   static int lastId = 0;
   _inputId = ++lastId;
   _inputField = Get<engine::ui::InputField>();
-  if (!styles) styles = engine::content.Find<WebGLInputStyle>("WebGLInputStyleDefault");
-  if (!submitIcon) submitIcon = engine::ui::FindPicture("icons/field_submit");
-  if (!closeIcon) closeIcon = engine::ui::FindPicture("icons/field_close");
+  if (!styles) styles = engine::content.Find<WebGLInputStyle>("WebGLInputStyleDefault"_inContent);
+  if (!submitIcon) submitIcon = engine::ui::FindPicture("icons/field_submit"_inContent);
+  if (!closeIcon) closeIcon = engine::ui::FindPicture("icons/field_close"_inContent);
 }
 // The game's field is what gets selected; it tells this component through the events of the field.
 void WebGLStyledInput::OnSelect(bool) {

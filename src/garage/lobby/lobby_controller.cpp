@@ -107,7 +107,7 @@ Task<bool> LobbyController::ConnectedToServerAsync() {
   options.ExtId = PlayerData::GetUserExtId();
   if (options.ExtId.empty()) options.ExtId = options.UserId;
   options.NickName = PlayerData::GetNickName();
-  const MainConfig* config = engine::content.Find<MainConfig>("MainConfig");
+  const MainConfig* config = engine::content.Find<MainConfig>("MainConfig"_inContent);
   options.AppVersion = config ? config->AppVersion() : MainConfig().AppVersion();
   auto response = co_await Net().ConnectClientWitthOptionsAsync(options);
   co_return response.IsOk;

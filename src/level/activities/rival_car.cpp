@@ -95,7 +95,7 @@ void RivalCar::Chase(engine::RigidBody& target) {
   m_Target = target;
   m_Car->CarController->ParkingBrake = false;
   m_Driver = m_Car->CarController->Object().Add<Kiv::PursuitAIControl>([&](Kiv::PursuitAIControl& driver) {
-    driver.AIConfigAsset = engine::content.Find<Kiv::BaseAIConfigAsset>("drivers/pursuit");
+    driver.AIConfigAsset = engine::content.Find<Kiv::BaseAIConfigAsset>("drivers/pursuit"_inContent);
     driver.TargetRB = target;
     driver.InPursuit = true;  // also one who doesn't see him yet
   });
@@ -143,7 +143,7 @@ void RivalCar::Follow(const std::vector<Kiv::WaypointData>& route, std::optional
   });
   m_Car->CarController->ParkingBrake = false;
   m_Driver = m_Car->CarController->Object().Add<Kiv::RaceAIControl>([&](Kiv::RaceAIControl& driver) {
-    driver.AIConfigAsset = engine::content.Find<Kiv::BaseAIConfigAsset>("drivers/race");
+    driver.AIConfigAsset = engine::content.Find<Kiv::BaseAIConfigAsset>("drivers/race"_inContent);
     driver.AIPath = m_Route;
     driver.StartsAt = way;
   });

@@ -22,7 +22,7 @@ void InterQuestPanel::Open(QuestInstance& questInstance) {
   m_TextName->Show(config->Name());
   m_Currency->Show(engine::EnumText(config->RewardType()));
   WindowRoot->SetActive(true);
-  engine::ui::events.OnSound("reward");
+  engine::ui::events.OnSound("interface/reward"_inContent);
   m_Hold = m_LevelManager->Take(DriverHold::Looking);
   m_Closing = StartRoutine(CloseByItself());
 }

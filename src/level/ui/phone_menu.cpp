@@ -41,8 +41,9 @@ void PhoneController::Bind(const engine::Ref<engine::ui::Button>& button, Button
 
 engine::Task<void> PhoneController::ShowPhoneHomeAsync() {
   if (std::exchange(IsOpen, true)) co_return;
-  m_PhonePanel = engine::content.New<UI::PhonePanel>("phone_menu/frame", &Object());
-  m_HomePanelInstance = engine::content.New<UI::PhoneHomePanel>("phone_menu/home", m_PhonePanel->RectTransform.get());
+  m_PhonePanel = engine::content.New<UI::PhonePanel>("phone_menu/frame"_inContent, &Object());
+  m_HomePanelInstance =
+      engine::content.New<UI::PhoneHomePanel>("phone_menu/home"_inContent, m_PhonePanel->RectTransform.get());
   m_PhonePanel->HomePanel = m_HomePanelInstance;
   m_HomePanelInstance->SetPlayerName(PlayerData::GetNickName());
   const UI::PhoneHomePanel& home = *m_HomePanelInstance;
@@ -57,7 +58,7 @@ engine::Task<void> PhoneController::ShowPhoneHomeAsync() {
 }
 engine::Task<void> PhoneController::ShowGaragePanelAsync() {
   m_PhoneGaragePanel =
-      engine::content.New<UI::PhoneGaragePanel>("phone_menu/garage", m_PhonePanel->RectTransform.get());
+      engine::content.New<UI::PhoneGaragePanel>("phone_menu/garage"_inContent, m_PhonePanel->RectTransform.get());
   m_PhonePanel->GaragePanel = m_PhoneGaragePanel;
   Bind(m_PhoneGaragePanel->ButtonYes, ButtonKey::Yes);
   Bind(m_PhoneGaragePanel->ButtonNo, ButtonKey::No);
@@ -65,7 +66,8 @@ engine::Task<void> PhoneController::ShowGaragePanelAsync() {
   co_return;
 }
 engine::Task<void> PhoneController::ShowMusicPanelAsync() {
-  m_PhoneMusicPanel = engine::content.New<UI::PhoneMusicPanel>("phone_menu/music", m_PhonePanel->RectTransform.get());
+  m_PhoneMusicPanel =
+      engine::content.New<UI::PhoneMusicPanel>("phone_menu/music"_inContent, m_PhonePanel->RectTransform.get());
   m_PhonePanel->MusicPanel = m_PhoneMusicPanel;
   Bind(m_PhoneMusicPanel->ButtonPreviousMusic, ButtonKey::PreviousMusic);
   Bind(m_PhoneMusicPanel->ButtonPausePlayMusic, ButtonKey::PausePlayMusic);

@@ -153,7 +153,7 @@ void TrafficManager::Honk(Driver& driver) {
   driver.NextHorn = m_Random.Range(3.5f, 9.f);
   if (!driver.Horn)
     driver.Horn = driver.Car->Object().Add<engine::AudioSource>([&](engine::AudioSource& source) {
-      source.Clip = engine::audioClips.Find(m_Random.Chance(0.5f) ? "horns/town" : "horns/small");
+      source.Clip = engine::audioClips.Find(m_Random.Chance(0.5f) ? "horns/town"_inContent : "horns/small"_inContent);
       source.SpatialBlend = 1;
       source.MinDistance = 6;
       source.MaxDistance = 120;
@@ -169,7 +169,7 @@ void TrafficManager::HearEngine(Driver& driver, float speed) {
   if (!driver.Engine) {
     if (!near) return;
     driver.Engine = driver.Car->Object().Add<engine::AudioSource>([&](engine::AudioSource& source) {
-      source.Clip = engine::audioClips.Find("engine-calm/idle");
+      source.Clip = engine::audioClips.Find("engine-calm/idle"_inContent);
       source.Loop = true;
       source.SpatialBlend = 1;
       source.Volume = 0.5f;

@@ -25,8 +25,9 @@ DESCRIBE(NetwotkConfig) {
 }
 
 NetwotkConfig& NetwotkConfig::Current() {
-  if (engine::content.Has("NetworkConfig"))
-    if (auto* config = engine::content.Find<NetwotkConfig>("NetworkConfig")) return *config;
+  constexpr const char* ofOperator = "NetworkConfig";  // who may give one
+  if (engine::content.Has(ofOperator))
+    if (auto* config = engine::content.Find<NetwotkConfig>(ofOperator)) return *config;
   static NetwotkConfig ofSettings;
   if (!ofSettings.m_IsOfSettings) ofSettings.ReadSettings();
   return ofSettings;

@@ -4,6 +4,7 @@
 #include <set>
 #include <sstream>
 
+#include "engine/core/in_content.h"
 #include "engine/core/log.h"
 #include "engine/platform/files.h"
 #include "engine/platform/options.h"
@@ -12,7 +13,7 @@ namespace CleanSpeak {
 
 std::string CleanSpeakFilter::GetNameFileFilterByLanguage(const std::string& language) {
   std::string name = engine::ToLower(language);
-  return name == "russian" || name == "russia" ? "filter_russian" : "filter_english";
+  return name == "russian" || name == "russia" ? "filter_russian"_inContent : "filter_english"_inContent;
 }
 
 std::string CleanSpeakFilter::RemoveNonLetterCharacters(const std::string& inputText) {

@@ -3,6 +3,7 @@
 // their values on the wire.
 #include <algorithm>
 
+#include "engine/core/in_content.h"
 #include "engine/types/type.h"
 #include "net/wire/binary_converter.h"
 #include "net/wire/network_validator.h"
@@ -128,20 +129,20 @@ struct Const {
       DEFAULT_TRIGGER_PICKUP_COLOR{0.07f, 0.55f, 1, 1}, MINIMAP_ICON_COLOR_DEFAULT{0.07f, 0.55f, 1, 1},
       MINIMAP_ICON_COLOR_PLAYER_COURIER{1, 0.27f, 0.31f, 1}, MINIMAP_ICON_COLOR_CARGO{1, 0.27f, 0.31f, 1};
   // Addresses of the events' content.
-  static constexpr std::string_view RESOURCE_NAME_CANVAS_STATUS = "game_events/status",
-                                    RESOURCE_NAME_CANVAS_STARTED_INFO = "game_events/announcement",
-                                    RESOURCE_NAME_CANVAS_ENDED_INFO = "game_events/results",
-                                    RESOURCE_NAME_CANVAS_START_MOBILE = "game_events/next_touch",
-                                    RESOURCE_NAME_CANVAS_GAMEPLAY_MOBILE = "game_events/score_touch",
-                                    RESOURCE_NAME_CANVAS_START_PC = "game_events/next",
-                                    RESOURCE_NAME_CANVAS_GAMEPLAY_PC = "game_events/score",
-                                    RESOURCE_NAME_TARGET_SMASH_EVENT_POSES = "game_events/smash_poses",
-                                    RESOURCE_NAME_TARGET_SMASH_EVENT_OBSTACLE = "game_events/smash_obstacle",
-                                    RESOURCE_NAME_EVENT_TRIGGER = "game_events/trigger",
-                                    RESOURCE_NAME_COURIER_EVENT_POSITION = "game_events/courier_places",
-                                    RESOURCE_NAME_DELIVERY_EVENT_POSITION = "game_events/cargo_places",
-                                    RESOURCE_NAME_MINIMAP_ICON_CARGO = "icons/cargo",
-                                    RESOURCE_NAME_MINIMAP_ICON_BOX = "icons/box";
+  static constexpr std::string_view RESOURCE_NAME_CANVAS_STATUS = "game_events/status"_inContent,
+                                    RESOURCE_NAME_CANVAS_STARTED_INFO = "game_events/announcement"_inContent,
+                                    RESOURCE_NAME_CANVAS_ENDED_INFO = "game_events/results"_inContent,
+                                    RESOURCE_NAME_CANVAS_START_MOBILE = "game_events/next_touch"_inContent,
+                                    RESOURCE_NAME_CANVAS_GAMEPLAY_MOBILE = "game_events/score_touch"_inContent,
+                                    RESOURCE_NAME_CANVAS_START_PC = "game_events/next"_inContent,
+                                    RESOURCE_NAME_CANVAS_GAMEPLAY_PC = "game_events/score"_inContent,
+                                    RESOURCE_NAME_TARGET_SMASH_EVENT_POSES = "game_events/smash_poses"_inContent,
+                                    RESOURCE_NAME_TARGET_SMASH_EVENT_OBSTACLE = "game_events/smash_obstacle"_inContent,
+                                    RESOURCE_NAME_EVENT_TRIGGER = "game_events/trigger"_inContent,
+                                    RESOURCE_NAME_COURIER_EVENT_POSITION = "game_events/courier_places"_inContent,
+                                    RESOURCE_NAME_DELIVERY_EVENT_POSITION = "game_events/cargo_places"_inContent,
+                                    RESOURCE_NAME_MINIMAP_ICON_CARGO = "icons/cargo"_inContent,
+                                    RESOURCE_NAME_MINIMAP_ICON_BOX = "icons/box"_inContent;
   static constexpr float UPDATE_BY_TIMER_DRIFT_EVENT = 0.5f;               // seconds between reports of the drift score
   static constexpr int32_t EVENT_DELIVERY_POINT_PER_DELIVERY = INT32_MAX;  // shown as "delivered"; never awarded
   static constexpr int32_t EVENT_DELIVERY_POINT_PER_DELIVERING = 1;        // a second with the cargo

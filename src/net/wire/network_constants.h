@@ -2,6 +2,8 @@
 // Names and limits that client and server share: keys of room and player properties, time-outs, resource names.
 #include <string_view>
 
+#include "engine/core/in_content.h"
+
 namespace Drav::Multiplayer::Other {
 
 struct NetworkConstants {
@@ -69,8 +71,8 @@ struct NetworkConstants {
   // Templates of the multiplayer scene objects.
   static constexpr Text RESOURCE_NAME_LOBBY_MANAGER = "LobbyManager", RESOURCE_NAME_ROOM_MANAGER = "RoomManager",
                         RESOURCE_NAME_COMMAND_TRANSFER = "CommandTransfer",
-                        RESOURCES_NAME_VEHICLE_VIEW = "_MultiplayerVehicleView",
-                        RESOURCES_NAME_ROOM_PLAYER_KICKER = "_RoomPlayerKicker", RPC_KICK = "RpcKick",
+                        RESOURCES_NAME_VEHICLE_VIEW = "_MultiplayerVehicleView"_inContent,
+                        RESOURCES_NAME_ROOM_PLAYER_KICKER = "_RoomPlayerKicker"_inContent, RPC_KICK = "RpcKick",
                         RESOURCE_NAME_MULTIPLAYER_MANAGER = "MULTIPLAYER_Manager",
                         RESOURCE_NAME_MULTIPLAYER_NICKNAME_MANAGER = "NICKNAME_Manager",
                         RESOURCE_NAME_MULTIPLAYER_CHAT_CONTROLLER = "CHAT_Controller",
@@ -78,7 +80,7 @@ struct NetworkConstants {
                         RESOURCE_NAME_MULTIPLAYER_DISCONNECT_HANDLER = "MULTIPLAYER_DisconnectHandler",
                         RESOURCES_NAME_DRAG_CONTROLLER_MULTIPLAYER = "MULTIPLAYER_DragController",
                         RESOURCES_NAME_TRAFFIC_LIGHT_CONTROLLER_MULTIPLAYER = "MULTIPLAYER_TrafficLightController",
-                        RESOURCE_NAME_MULTIPLAYER_NICKNAME_VIEW = "multiplayer/nickname_view",
+                        RESOURCE_NAME_MULTIPLAYER_NICKNAME_VIEW = "multiplayer/nickname_view"_inContent,
                         RESOURCE_NAME_MULTIPLAYER_CHAT_UI_MANAGER = "multiplayer/chat_canvas";
 
   // Remote configuration, with defaults.

@@ -79,7 +79,7 @@ void DialogueMessengerView::OnSessionPhraseAdvanced(DialoguePhraseConfig& phrase
     return;
   }
   ShowMessage(phrase, !seen, true, true);
-  if (seen && !phrase.IsPlayer()) engine::ui::events.OnSound("message");
+  if (seen && !phrase.IsPlayer()) engine::ui::events.OnSound("interface/message"_inContent);
   ShowResponses(&phrase, !seen);
   OnPhraseAdvanced(phrase);
 }

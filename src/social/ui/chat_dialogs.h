@@ -13,7 +13,7 @@ class ChatDialog : public engine::Component, public engine::ui::IPointerTarget {
   CLASS(ChatDialog, engine::Component)
  public:
   template <class T> static T& New() {  // on a canvas of its own, which also covers the chat's button
-    engine::SceneObject* canvas = engine::content.New("chat/dialogs");
+    engine::SceneObject* canvas = engine::content.New("chat/dialogs"_inContent);
     T* dialog = engine::content.New<T>(canvas);
     if (!dialog) throw std::runtime_error("there is no template of " + T::StaticType().Name);
     dialog->m_Canvas = canvas;

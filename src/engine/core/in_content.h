@@ -1,0 +1,34 @@
+#pragma once
+// Marks a name by which code asks for content: content.New("phone_menu/frame"_inContent). content_check knows all of
+// them, and says which no file has: a template, an asset, a label, a picture, a sound, a recipe, or a file by its path.
+#include <algorithm>
+#include <cstddef>
+#include <utility>
+
+namespace engine {
+
+class NameInContent {
+ public:
+  explicit NameInContent(const char* text) : Text(text), Next(std::exchange(s_Last, this)) {}
+  static const NameInContent* Last() { return s_Last; }
+  const char* const Text;
+  const NameInContent* const Next;  // none after the last one
+
+ private:
+  static inline const NameInContent* s_Last = nullptr;
+};
+
+template <size_t Size> struct Letters {
+  consteval Letters(const char (&text)[Size]) { std::ranges::copy(text, Text); }
+  char Text[Size];
+};
+template <Letters Name> struct Marked {
+  static inline const NameInContent s_Name{Name.Text};  // made when the program starts, also if nobody gets there
+};
+
+}  // namespace engine
+
+template <engine::Letters Name> constexpr const char* operator""_inContent() {
+  static_cast<void>(&engine::Marked<Name>::s_Name);
+  return Name.Text;
+}
