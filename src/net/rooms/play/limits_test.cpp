@@ -269,7 +269,7 @@ TEST_CASE("neighbours who send much at once and take turns in a room throw nobod
     seen = std::max(seen, properties.GetPropertyOr<int32_t>("look"));
   };
 
-  constexpr double speed = 512 * Server::Limits::KB;  // of her line, in a second
+  constexpr double speed = 250 * Server::Limits::KB;  // of her line, in a second
   double unread = 0, mostUnread = 0;
   auto run = [&](int frames) {
     for (; frames > 0; --frames) {

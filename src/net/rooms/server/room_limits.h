@@ -17,8 +17,9 @@ constexpr Allowance Asking{1024 * KB, 128 * KB};
 constexpr Allowance Relaying{512 * KB, 64 * KB};
 
 // What each of the others in a room is sent by all players of one address, in real bytes. A line that has 1 MB unread
-// is dropped (engine/net/transport.h); five drivers whose own stood still for half a minute need less than this.
-constexpr Allowance RelayingOfAddress{768 * KB, 320 * KB};
+// is dropped (engine/net/transport.h); five drivers whose own stood still for half a minute need less than the first
+// figure, and ten who drive all the time less than the second.
+constexpr Allowance RelayingOfAddress{768 * KB, 128 * KB};
 // A remote call of up to so many bytes may tell of what lasts, such as another car. So it gets through also when
 // nothing is left, and is owed: it costs its sender eight times as much, and nobody else comes in before all is paid
 // back.
