@@ -313,13 +313,19 @@ TEST_CASE("neighbours who send much at once and take turns in a room throw nobod
   CHECK(honest.IsConnected());
 }
 
-TEST_CASE("who has neighbours that use up what one address may send a room gets in, and his next car is seen") {
+TEST_CASE(
+    "who has neighbours that use up what one address may send a room gets in, and his next car looks as it should") {
   HostilePlay play;
   play.Network.From = "10.0.0.1";
   BareClient& anna = play.AddStranger();
   anna.Send(Batch({anna.JoinLobby(), anna.Create(UsualRoom("room")), anna.Join()}));
-  int calls = 0;
-  anna.OnCommand = [&](const CommandMessage& news) { calls += news.OpCode == OpCode::RoomEventRPC; };
+  std::vector<int32_t> looks;  // that she knows when she hears of another car
+  int32_t known = 0;
+  anna.OnCommand = [&](const CommandMessage& news) {
+    if (news.OpCode == OpCode::RoomEventRPC) looks.push_back(known);
+    if (news.OpCode == OpCode::RoomEventUserPropertiesChanged)
+      known = news.GetFlagValue<PropertyContainer>(PayloadFlag::UserProperties).GetPropertyOr<int32_t>("look");
+  };
   play.Network.From = "10.0.0.2";
   play.AddMember();
   Server::RoomServerView& room = *play.ServerRoom();
@@ -341,10 +347,14 @@ TEST_CASE("who has neighbours that use up what one address may send a room gets 
   Common::RpcData exchange{1, Common::RoomUserId(he.ChatId), "RPCSpawnVehicle"};
   exchange.RpcParameters = {std::string(32, 'x'), engine::Vec3(1.5f), engine::Quat()};
   const Bytes call = BinarySerializer::Serialize(Value(exchange), true);
-  leave(-100000);
-  he.Send(he.InRoom(OpCode::RoomEventRPC, PayloadFlag::RoomRpcData, call));
-  play.Run(0.1);
-  CHECK(calls == 1);
+  for (int32_t look = 1; look <= 2; ++look) {
+    leave(-1000000);
+    const PropertyContainer properties({{"p3", Common::RoomUserId(he.ChatId)}, {"look", look}});
+    he.Send(Batch({he.InRoom(OpCode::RoomEventUserPropertiesChanged, PayloadFlag::UserProperties, properties),
+                   he.InRoom(OpCode::RoomEventRPC, PayloadFlag::RoomRpcData, call)}));
+    play.Run(1.1);
+  }
+  CHECK(looks == std::vector{1, 2});
 }
 
 TEST_CASE("rooms that come and go all the time cost who looks at their list little of his line") {

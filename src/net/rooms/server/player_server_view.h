@@ -26,10 +26,12 @@ class PlayerServerView {
   PropertyContainer CustomProperties;
   Lobbies::LobbyServerView& Lobby;
   Rooms::RoomServerView* Room = nullptr;
-  bool ArePropertiesLate = false;  // the others in his room are told of them soon
-  uint64_t KnownRoomList = 0;      // the number of the last one that he was sent
-  PlayerNames ProvedNames;         // what the chat has said last; without an Id while it hasn't
-  PlayerNames AskedNames;          // that his game has given since: the others read them when the chat agrees
+  // While the others in his room have yet to be told of his properties: the calls that come after these, as another car
+  // takes its look from them.
+  std::optional<std::vector<EncodedCommand>> LateCalls;
+  uint64_t KnownRoomList = 0;  // the number of the last one that he was sent
+  PlayerNames ProvedNames;     // what the chat has said last; without an Id while it hasn't
+  PlayerNames AskedNames;      // that his game has given since: the others read them when the chat agrees
 
   // That the others in his room read, too.
   std::string Name() const { return CustomProperties.GetPropertyOr<std::string>(Keys::PROPERTY_PLAYER_NAME); }

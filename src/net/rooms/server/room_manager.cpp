@@ -261,7 +261,9 @@ void RoomMamager::CmdServerRoomEventRPC(PlayerServerView& sender, const Nox::Ser
     return Kick(*sender.Room, sender.UserId, whom ? *whom : "");
   }
   const bool mayBeOwed = rpcData.size() <= Limits::ShortCall;
-  sender.Room->Relay(sender, ServerNetworkPeer::CreateResponceRoomEventRPC(rpcData), mayBeOwed);
+  EncodedCommand news = ServerNetworkPeer::CreateResponceRoomEventRPC(rpcData);
+  if (mayBeOwed && sender.LateCalls) return sender.LateCalls->push_back(std::move(news));
+  sender.Room->Relay(sender, news, mayBeOwed);
 }
 
 // A change costs as much as the properties that the others are sent, also when it is refused. Its sender is told, too:
@@ -287,8 +289,9 @@ void RoomMamager::CmdServerRoomEventUserPropertiesChanged(PlayerServerView& send
   sender.HoldNames(cleaned);
   sender.SyncByProperties(cleaned);
   sender.Room->DropTakenExternalId(sender);
-  sender.ArePropertiesLate = !sender.Room->Relay(
+  const bool isTold = sender.Room->Relay(
       sender, ServerNetworkPeer::RoomEventUserPropertiesChanged(sender.UserId, sender.CustomProperties));
+  if (!isTold && !sender.LateCalls) sender.LateCalls.emplace();
 }
 
 // The decorated name is the plain one with colours and marks around it. While his address sends too many new ones, he

@@ -225,6 +225,7 @@ void RoomServerView::RemovePlayer(PlayerServerView& player) {
   if (player.Room != this) return;
   std::erase(Players, &player);
   player.Room = nullptr;
+  player.LateCalls.reset();
   if (player.UserId == HostUserId()) SetHost(Players.empty() ? "" : Players.front()->UserId);
   RoomChanged();
   Lobby.PlayerReturned(player);
@@ -311,10 +312,12 @@ bool RoomServerView::Relay(const PlayerServerView& sender, const EncodedCommand&
 
 void RoomServerView::TellWhatIsLate() {
   if (std::exchange(AreScoresLate, false)) SendToAll(ServerNetworkPeer::RoomEventPropertiesChanged(CustomProperties));
-  for (PlayerServerView* player : Players)
-    if (std::exchange(player->ArePropertiesLate, false))
-      SendToOthers(*player,
-                   ServerNetworkPeer::RoomEventUserPropertiesChanged(player->UserId, player->CustomProperties));
+  for (PlayerServerView* player : Players) {
+    const auto calls = std::exchange(player->LateCalls, {});
+    if (!calls) continue;
+    SendToOthers(*player, ServerNetworkPeer::RoomEventUserPropertiesChanged(player->UserId, player->CustomProperties));
+    for (const EncodedCommand& call : *calls) Relay(*player, call, true);
+  }
 }
 
 void RoomServerView::SendToOthers(const PlayerServerView& sender, const EncodedCommand& command) const {
