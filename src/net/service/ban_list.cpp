@@ -26,8 +26,11 @@ bool BanList::Refresh(double now) {
   m_IsUnreadable = false;
   m_ChangedAt = version;
   std::set<std::string> entries;
-  for (std::string line, entry; std::getline(file, line);)
+  for (std::string line, entry; std::getline(file, line);) {
+    if (constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF"; line.starts_with(byteOrderMark))
+      line.erase(0, byteOrderMark.size());
     if (std::istringstream(line) >> entry && !entry.starts_with('#')) entries.insert(entry);
+  }
   if (entries == m_Entries) return false;
   m_Entries = std::move(entries);
   engine::LogInfo("Players and addresses that {} keeps out: {}", m_File.string(), m_Entries.size());

@@ -181,7 +181,9 @@ TEST_CASE("a report keeps what was said, and whom the operator bans for it is ou
     }
   CHECK(reportAnn() == "");
 
-  std::ofstream(folder.Path + "/banned.txt") << engine::Fingerprint(ann.Login) << " threatens people\n10.9.9.9\n";
+  const char* byteOrderMark = "\xEF\xBB\xBF";  // as some editors write
+  std::ofstream(folder.Path + "/banned.txt")
+      << byteOrderMark << engine::Fingerprint(ann.Login) << " threatens people\n10.9.9.9\n";
   chat.Step(5);
   chat.Step();
   CHECK(ann.CloseCode == 4003);
