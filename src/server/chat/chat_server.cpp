@@ -139,7 +139,7 @@ void ChatServer::Step() {
   std::lock_guard lock(m_Mutex);
   ++m_Step;
   ReadDate();
-  if (m_Banned.Refresh(m_Now)) DismissBanned();
+  if (m_Banned.Refresh(m_Now)) ApplyBans();
   std::vector<engine::TransportEvent> events;
   m_Transport->Take(events);
   for (engine::TransportEvent& event : events) {
@@ -206,7 +206,7 @@ void ChatServer::Login(engine::ConnectionId connection, std::string login) {
     user = &AddVisitor(login);
   }
   if (user->Sessions.empty()) user->Location = {"$GARAGE$", ""};  // a game that has just started doesn't say so
-  user->Address = address;
+  user->Kept.Address = address;
   NoteVisit(*user);
   Session& session = m_Sessions[connection] = {.Id = connection, .Who = user};
   user->Sessions.push_back(&session);
@@ -236,10 +236,17 @@ void ChatServer::TellHowMany() {
   m_MostSessions = 0;
 }
 
-void ChatServer::DismissBanned() {
+// Nothing of theirs is deleted: a line may be wrong, or go again.
+void ChatServer::ApplyBans() {
   for (auto& [id, session] : m_Sessions)
-    if (IsBanned(session.Who, session.Who->Address))
+    if (IsBanned(session.Who, session.Who->Kept.Address))
       Dismiss(session, "is on the list of those who may not log in", Banned);
+  m_Leaderboards->Rank([this](const std::string& userId) {
+    const auto user = m_Users.find(userId);
+    return user == m_Users.end() || !IsHidden(user->second);
+  });
+  ++m_GangsNumber;
+  m_GameServerKnows = false;
 }
 
 void ChatServer::Leave(engine::ConnectionId connection) {

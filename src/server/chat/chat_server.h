@@ -72,7 +72,7 @@ class ChatServer : public engine::Living {
   void TakeLogin(engine::ConnectionId connection, const std::string& frame);  // the first one, after the greeting
   void Login(engine::ConnectionId connection, std::string login);             // as somebody new when it isn't known
   void Leave(engine::ConnectionId connection);
-  void DismissBanned();
+  void ApplyBans();
   void TellHowMany();
   void ReadDate();
   Session* FindSession(engine::ConnectionId connection);  // none for one that has gone or has to
@@ -116,9 +116,11 @@ class ChatServer : public engine::Living {
   void NoteVisit(User& user);
   bool IsKnown(const User& user) const;                  // who is goes before who has just appeared
   bool MayTake(const User& user, Allowance& ofSeveral);  // and that is all that it is worth
-  Limits::ShareOfAddress& ShareOf(const User& user) { return m_Shares[user.Address]; }
+  Limits::ShareOfAddress& ShareOf(const User& user) { return m_Shares[user.Kept.Address]; }
   User& FirstToGiveWay(std::vector<User*> askers) const;  // at a door where too many ask, the oldest first
   bool IsBanned(const User* user, const std::string& address) const;
+  bool IsHidden(const User& user) const;  // with his scores
+  bool IsHidden(const Gang& gang) const;  // as all its members are
   static std::string ShownName(const std::string& name, const Gang* gang, const std::string& asked);
   Drav::PlayerNames NamesOf(const Drav::PlayerNames& given) const;  // whatever his game gives
   bool IsPasserBy(const User& user) const;

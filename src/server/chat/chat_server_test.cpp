@@ -197,6 +197,54 @@ TEST_CASE("a report keeps what was said, and whom the operator bans for it is ou
 }
 
 TEST_CASE(
+TEST_CASE("nobody sees the scores and the gang of a player while he is banned, and after it he has them again") {
+  const TestFolder folder;
+  const Options options{.DataFolder = folder.Path};
+  Chat chat;
+  {
+    Archive archive(chat.Store);
+    const UserRecord neighbour{.Id = engine::Fingerprint("neighbour"),
+                               .ExtId = "neighbour",
+                               .Name = "Joe",
+                               .FirstVisit = Today() - 9,
+                               .LastVisit = Today() - 1};
+    archive.Put("ChatUsers", neighbour.Id, engine::Save(neighbour, engine::PlainFormat));
+  }
+  chat.Restart(options);
+  const std::string address = "10.9.9.9";
+  Player &ann = chat.Connect(), &eve = chat.Connect(), &joe = chat.Connect("neighbour", address);
+  auto score = [&](Player& who, const char* name, int points) {
+    chat.Ask(who, UPDATE_USER_INFO, Content({{"userName", name}}));
+    REQUIRE(chat.Score(who.Login, engine::Fingerprint(who.Login), points, name) == 200);
+  };
+  score(ann, "Ann", 5000);
+  score(joe, "Joe", 4000);
+  score(eve, "Eve", 2000000000);
+  for (const char* name : {"Bot A", "Bot B"}) score(chat.Connect("", address), name, 1000000);
+  REQUIRE(chat.Ask(eve, CLAN_CREATE, Chat::GangOf("Ann is ugly")) == "");
+  REQUIRE(chat.Ask(ann, CLAN_CREATE, Chat::GangOf("Road")) == "");
+
+  const std::string file = folder.Path + "/banned.txt";
+  std::ofstream(file) << engine::Fingerprint(eve.Login) << "\n" << address << "\n";
+  auto check = [&](bool isEveSeen, const std::string& cup) {
+    for (int look = 0; look < 2; ++look, chat.Restart(options)) {  // that changes nothing
+      chat.Step(5);
+      CHECK(chat.Top() == cup);
+      const std::string position =
+          chat.Http(s_Boards + s_Board + "/player?userId=" + engine::Fingerprint(eve.Login), "").Body;
+      CHECK((position.find("Eve") != std::string::npos) == isEveSeen);
+      Player& anybody = chat.Connect();
+      chat.Step();
+      CHECK(Chat::HasGang(anybody, "Road"));
+      CHECK(Chat::HasGang(anybody, "Ann is ugly") == isEveSeen);
+      CHECK((chat.Http(s_GangsRoute, "").Body.find("ugly") != std::string::npos) == isEveSeen);
+    }
+  };
+  check(false, "1.Ann:5000 2.Joe:4000 ");
+  std::filesystem::remove(file);
+  check(true, "1.Eve:2000000000 2.Bot A:1000000 3.Bot B:1000000 4.Ann:5000 5.Joe:4000 ");
+}
+
     "who was here on other days is heard above many addresses full of new guests, and a wrong date forgets nobody") {
   Chat chat;
   {

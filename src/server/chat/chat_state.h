@@ -28,6 +28,7 @@ struct UserRecord {  // what is stored of a player
   std::vector<std::string> FriendIds, Ignored, Asked;  // by external id; Asked: whom he wants as a friend
   ChatHost::Attributes Attributes;
   int64_t FirstVisit = 0, LastVisit = 0;  // in days since 1970
+  std::string Address;                    // from which he came last
 };
 
 struct GangRecord {  // and of a gang
@@ -63,7 +64,6 @@ struct User {
   std::vector<Room*> Rooms;
   std::vector<Session*> Sessions;
   std::vector<std::string> LeftRooms;  // of the game, the newest last
-  std::string Address;                 // from which he came last
   std::vector<GivenAnswer> Answers;    // the newest last
   TesselChat::UserLocation Location = TesselChat::UserLocation::Offline();
   Allowance Asking = Limits::Asking;  // of all his connections, also the next ones

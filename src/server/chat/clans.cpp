@@ -29,6 +29,13 @@ Gang* ChatServer::OwnGang(const User& user) {
   return user.InGang && OwnerOf(*user.InGang) == user.Kept.ExtId ? user.InGang : nullptr;
 }
 
+bool ChatServer::IsHidden(const Gang& gang) const {
+  return std::ranges::all_of(gang.Clan.MembersExt, [this](const ClanMember& member) {
+    const User* user = FindByExtId(member.ExtId);
+    return user && IsHidden(*user);
+  });
+}
+
 void ChatServer::Describe(Gang& gang) {
   gang.Regulars = 0;
   for (ClanMember& member : gang.Clan.MembersExt) {
@@ -142,7 +149,7 @@ void ChatServer::ListGangs() {
   std::vector<Gang*> gangs;
   for (auto& [id, gang] : m_Gangs) {
     gang.IsListed = false;
-    gangs.push_back(&gang);
+    if (!IsHidden(gang)) gangs.push_back(&gang);
   }
   m_GangList = "[";
   auto list = [&](size_t most, auto rank) {
@@ -161,7 +168,8 @@ void ChatServer::ListGangs() {
 
 std::string ChatServer::AllGangsText() const {
   std::string text = "[";
-  for (auto& [id, gang] : m_Gangs) text.append(text.size() > 1 ? "," : "").append(gang.Text);
+  for (auto& [id, gang] : m_Gangs)
+    if (!IsHidden(gang)) text.append(text.size() > 1 ? "," : "").append(gang.Text);
   return text + "]";
 }
 
@@ -172,8 +180,8 @@ void ChatServer::SendGangs(Session& session) {
   // His gang, or those that he has asked, and his friends' gangs, where the list lacks them.
   std::vector<Gang*> gangs = user.InGang ? std::vector{user.InGang} : user.AskedGangs;
   for (const std::string& extId : user.Kept.FriendIds)
-    if (const User* other = FindByExtId(extId); other && other->InGang && !std::ranges::count(gangs, other->InGang))
-      gangs.push_back(other->InGang);
+    if (const User* other = FindByExtId(extId); other && other->InGang && !IsHidden(*other->InGang))
+      if (!std::ranges::count(gangs, other->InGang)) gangs.push_back(other->InGang);
   std::string own;
   for (const Gang* gang : gangs)
     if (!gang->IsListed && own.size() + gang->Text.size() < Limits::MaxOwnGangs) own += "," + gang->Text;
@@ -262,7 +270,7 @@ ChatServer::Reply ChatServer::CreateClan(User& user, const Message& request) {
   if (const char* fault = FaultInDescription(clan.Description)) return Refusal(fault);
   if (!Limits::IsPlain(clan.Icon, Limits::LongestIcon)) return Refusal("OTHER");
   if (!MayTake(user, ShareOf(user).Founding)) {
-    engine::LogWarning("chat: too many players found gangs from the address {}", user.Address);
+    engine::LogWarning("chat: too many players found gangs from the address {}", user.Kept.Address);
     return Refusal("OTHER");
   }
   if (!HasRoomInGangs()) return Refusal("OTHER");

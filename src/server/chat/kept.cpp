@@ -15,7 +15,7 @@ using engine::JsonValue;
 
 static const std::string s_UsersCollection = "ChatUsers", s_GangsCollection = "ChatClans";
 
-DESCRIBE(UserRecord) { FIELDS(Id, ExtId, Name, FriendIds, Ignored, Asked, Attributes, FirstVisit, LastVisit); }
+DESCRIBE(UserRecord) { FIELDS(Id, ExtId, Name, FriendIds, Ignored, Asked, Attributes, FirstVisit, LastVisit, Address); }
 DESCRIBE(GangRecord) { FIELDS(Clan, Requests, Gifts, Founded); }
 
 struct FormerFile {  // users.json, in which earlier versions kept everything, and the logins themselves

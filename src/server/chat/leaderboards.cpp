@@ -91,7 +91,7 @@ std::optional<uint64_t> Leaderboards::Save(LeaderboardEntry entry, int64_t today
     entry.points = std::max(entry.points, old.points);  // another device may have won less
     if (old.points == entry.points && old.userName == entry.userName && old.avatarUrl == entry.avatarUrl)
       return row.Change;
-    board.Ranking.erase(board.Ranking.begin() + ptrdiff_t(board.PlaceOf(row)));
+    std::erase(board.Ranking, &row);
   }
   if (isNew || row.Entry.points != entry.points) row.Since = ++m_LastSince;
   row.Entry = std::move(entry);
@@ -101,13 +101,23 @@ std::optional<uint64_t> Leaderboards::Save(LeaderboardEntry entry, int64_t today
   return row.Change = m_Archive.Put(Collection, KeyOfScore(name, userId), std::move(document));
 }
 
+void Leaderboards::Rank(const std::function<bool(const std::string& userId)>& isShown) {
+  std::lock_guard lock(m_Mutex);
+  for (auto& [name, board] : m_Boards) {
+    board.Ranking.clear();
+    for (const auto& [userId, row] : board.Rows)
+      if (isShown(userId)) board.Ranking.push_back(&row);
+    std::ranges::sort(board.Ranking, IsAhead);
+  }
+}
+
 void Leaderboards::Remove(const std::string& name, const std::string& userId) {
   m_Archive.Remove(Collection, KeyOfScore(name, userId));
   --m_Rows;
   std::erase(m_BoardsOfUser[userId], name);
   if (m_BoardsOfUser[userId].empty()) m_BoardsOfUser.erase(userId);
   Board& board = m_Boards.at(name);
-  board.Ranking.erase(board.Ranking.begin() + ptrdiff_t(board.PlaceOf(board.Rows.at(userId))));
+  std::erase(board.Ranking, &board.Rows.at(userId));
   board.Rows.erase(userId);
   if (board.Rows.empty()) m_Boards.erase(name);
 }
@@ -117,7 +127,7 @@ void Leaderboards::RemoveThoseLongOver(int64_t today) {
   std::vector<std::pair<std::string, std::string>> over;
   for (auto& [name, board] : m_Boards)
     if (IsLongOver(name, today * 86400))
-      for (const Row* row : board.Ranking) over.emplace_back(name, row->Entry.userId);
+      for (const auto& [userId, row] : board.Rows) over.emplace_back(name, userId);
   for (; !over.empty(); over.pop_back()) Remove(over.back().first, over.back().second);
 }
 
@@ -144,7 +154,8 @@ std::optional<LeaderboardEntry> Leaderboards::Of(const std::string& name, const 
   auto board = m_Boards.find(name);
   if (board == m_Boards.end() || !board->second.Rows.contains(userId)) return {};
   const size_t place = board->second.PlaceOf(board->second.Rows.at(userId));
-  return board->second.Between(place, place + 1).front();
+  const std::vector<LeaderboardEntry> there = board->second.Between(place, place + 1);
+  return there.empty() || there.front().userId != userId ? std::nullopt : std::optional(there.front());
 }
 
 bool Leaderboards::HasScoreOf(const std::string& userId) const {

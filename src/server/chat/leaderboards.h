@@ -24,6 +24,8 @@ class Leaderboards {
   // The number of the change in the archive; none when there is no room for another score. By the date, in days since
   // 1970, the scores of what ended long ago go.
   std::optional<uint64_t> Save(LeaderboardEntry entry, int64_t today);
+  // The scores of all others stay, but nobody sees them, unless their owner saves a new one.
+  void Rank(const std::function<bool(const std::string& userId)>& isShown);
 
   // Best first, with their positions; of equal ones, who got there first.
   std::vector<LeaderboardEntry> Top(const std::string& name, size_t count) const;
@@ -39,8 +41,8 @@ class Leaderboards {
   };
   struct Board {
     std::unordered_map<std::string, Row> Rows;  // by user id
-    std::vector<const Row*> Ranking;
-    size_t PlaceOf(const Row& row) const;  // from 0; for one that isn't ranked, where it belongs
+    std::vector<const Row*> Ranking;            // without those that nobody sees
+    size_t PlaceOf(const Row& row) const;       // from 0; for one that isn't ranked, where it belongs
     std::vector<LeaderboardEntry> Between(size_t first, size_t end) const;
   };
   static bool IsAhead(const Row* a, const Row* b);

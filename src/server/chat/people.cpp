@@ -42,7 +42,7 @@ bool ChatServer::Keep(User& user) {
     return false;
   }
   if (!MayTake(user, ShareOf(user).Coming)) {
-    engine::LogWarning("chat: too many new players come from the address {}", user.Address);
+    engine::LogWarning("chat: too many new players come from the address {}", user.Kept.Address);
     return false;
   }
   user.IsVisitor = false;
@@ -63,7 +63,7 @@ void ChatServer::NoteVisit(User& user) {
 bool ChatServer::IsKnown(const User& user) const {
   auto speaksForHim = [&](const std::string& extId) {
     const User* who = FindByExtId(extId);
-    return who && who->CameAgain() && !who->Address.empty() && who->Address != user.Address;
+    return who && who->CameAgain() && !who->Kept.Address.empty() && who->Kept.Address != user.Kept.Address;
   };
   return user.CameAgain() || std::ranges::any_of(user.Kept.FriendIds, speaksForHim) ||
          (user.InGang && std::ranges::any_of(user.InGang->Clan.MembersExt, speaksForHim, &ClanMember::ExtId));
@@ -73,16 +73,21 @@ bool ChatServer::MayTake(const User& user, Allowance& ofSeveral) {
   return (ofSeveral.Left(m_Now) > ofSeveral.Most() / 2 || IsKnown(user)) && ofSeveral.Take(1, m_Now);
 }
 
-// One of the address from which the most come. After a restart it isn't known of those who are away.
+// One of the address from which the most come. It isn't known of those who came only to an earlier version.
 User& ChatServer::FirstToGiveWay(std::vector<User*> askers) const {
   std::map<std::string_view, int> ofAddress;
-  for (const User* asker : askers) ++ofAddress[asker->Address];
+  for (const User* asker : askers) ++ofAddress[asker->Kept.Address];
   ofAddress[""] = 1;
-  return **std::ranges::max_element(askers, {}, [&](const User* asker) { return ofAddress[asker->Address]; });
+  return **std::ranges::max_element(askers, {}, [&](const User* asker) { return ofAddress[asker->Kept.Address]; });
 }
 
 bool ChatServer::IsBanned(const User* user, const std::string& address) const {
   return m_Banned.Holds(address) || (user && m_Banned.Holds(user->Kept.Id));
+}
+
+// Of a banned address only guests of one day: who has been here on others may share it by chance.
+bool ChatServer::IsHidden(const User& user) const {
+  return m_Banned.Holds(user.Kept.Id) || (!user.CameAgain() && m_Banned.Holds(user.Kept.Address));
 }
 
 // His own name, which may have his gang's tag, the mark of premium players and a colour around it, with a blank between

@@ -155,7 +155,7 @@ std::string ChatServer::ReportText(const User& user, const User& reported, const
   std::string text = fmt::format("\n{} UTC, room {}: {} reports {}: {}\n  to ban him: {} {}\n",
                                  date(UnixMilliseconds()), quoted(roomId, Limits::LongestId), who(user), who(reported),
                                  quoted(request.Content["desc"].AsString(), Limits::LongestDescription),
-                                 reported.Kept.Id, reported.Address.empty() ? "" : "or " + reported.Address);
+                                 reported.Kept.Id, reported.Kept.Address.empty() ? "" : "or " + reported.Kept.Address);
   const Room* room = FindRoom(roomId);
   if (!room || !std::ranges::count(user.Rooms, room)) return text;
   const std::deque<Line>& lines = room->LastLines;
