@@ -133,6 +133,7 @@ TEST_CASE("a report keeps what was said, and whom the operator bans for it is ou
   TestFolder folder;
   Chat chat({.Folder = folder.Path, .DataFolder = folder.Path});
   Player &ann = chat.Connect(), &ben = chat.Connect();
+  REQUIRE(chat.Ask(ann, CLAN_CREATE, Chat::GangOf("Ben's Foes", "Ben is ugly")) == "");
   for (Player* player : {&ann, &ben}) chat.Ask(*player, CONNECT_TO_ROOM, Chat::RoomOf("global"));
   for (const char* text : {"good evening", "I know where you live", "boo"}) {
     chat.Say(ann, MSG, Content({{"text", text}}), "global");
@@ -151,9 +152,9 @@ TEST_CASE("a report keeps what was said, and whom the operator bans for it is ou
   CHECK(ben.Last(MSG)["desc"].AsString() == "REPORT");
   std::ifstream file(folder.Path + "/reports.txt");
   const std::string reports(std::istreambuf_iterator<char>(file), {});
-  for (const std::string& part :
-       {std::string(R"(rude\nerror: forged)"), std::string("good evening"), std::string("boo"),
-        "to ban him: " + engine::Fingerprint(ann.Login), std::string("\n> ")})
+  for (const std::string& part : {std::string(R"(rude\nerror: forged)"), std::string("good evening"),
+                                  std::string("boo"), "to ban him: " + engine::Fingerprint(ann.Login),
+                                  std::string("Foes"), std::string("Ben is ugly"), std::string("\n> ")})
     CHECK_MESSAGE(reports.find(part) != std::string::npos, part, " is missing in ", reports);
   for (const Player* player : {&ann, &ben}) CHECK(reports.find(player->Login) == std::string::npos);
 
@@ -196,7 +197,6 @@ TEST_CASE("a report keeps what was said, and whom the operator bans for it is ou
   CHECK(chat.Connect(ann.Login).CloseCode == 0);
 }
 
-TEST_CASE(
 TEST_CASE("nobody sees the scores and the gang of a player while he is banned, and after it he has them again") {
   const TestFolder folder;
   const Options options{.DataFolder = folder.Path};
@@ -245,6 +245,7 @@ TEST_CASE("nobody sees the scores and the gang of a player while he is banned, a
   check(true, "1.Eve:2000000000 2.Bot A:1000000 3.Bot B:1000000 4.Ann:5000 5.Joe:4000 ");
 }
 
+TEST_CASE(
     "who was here on other days is heard above many addresses full of new guests, and a wrong date forgets nobody") {
   Chat chat;
   {

@@ -156,6 +156,11 @@ std::string ChatServer::ReportText(const User& user, const User& reported, const
                                  date(UnixMilliseconds()), quoted(roomId, Limits::LongestId), who(user), who(reported),
                                  quoted(request.Content["desc"].AsString(), Limits::LongestDescription),
                                  reported.Kept.Id, reported.Kept.Address.empty() ? "" : "or " + reported.Kept.Address);
+  if (reported.InGang) {
+    const Clan& clan = reported.InGang->Clan;
+    text += fmt::format("  his gang: {}, {}\n", quoted(ShownNames(clan)[1], Limits::LongestDescription),
+                        quoted(clan.Description, Limits::LongestDescription));
+  }
   const Room* room = FindRoom(roomId);
   if (!room || !std::ranges::count(user.Rooms, room)) return text;
   const std::deque<Line>& lines = room->LastLines;
