@@ -139,13 +139,14 @@ Task<void> LobbyRoomManager::PlayQuickly(bool isShowAd, engine::CancelToken toke
 void DisconectHandler::OnCreate() {
   m_LobbyController = Get<LobbyController>();
   m_LobbyUiController = Get<LobbyMainPanel>();
+  m_Rooms = Get<LobbyRoomManager>();
 }
 void DisconectHandler::OnStart() {
   m_LobbyController->Net().ClientNetworkEvents.OnDisconnected.Add(this, &DisconectHandler::Disconect);
 }
 
 void DisconectHandler::Disconect(DisconnectCause cause) {
-  Get<LobbyRoomManager>()->ClearCachedRooms();  // none of them may be there when the player comes back
+  m_Rooms->ClearCachedRooms();  // none of them may be there when the player comes back
   if (!m_LobbyUiController->RoomListPanel->IsOpen() || cause == DisconnectCause::ApplicationQuit) return;
   ServerError(Drav::UI::DisconectingHandler::Reason(cause), engine::Translate("key_retry"), [self = engine::Ref(this)] {
     if (self) self->ReConntect();

@@ -59,6 +59,7 @@ class DisconectHandler : public engine::Component {
  private:
   engine::Ref<LobbyController> m_LobbyController;
   engine::Ref<LobbyMainPanel> m_LobbyUiController;
+  engine::Ref<LobbyRoomManager> m_Rooms;
 };
 
 }  // namespace Drav::Garage::Lobby

@@ -309,6 +309,15 @@ TEST_CASE("the line leads to where the task on the card can be done, and a purch
   }
 }
 
+TEST_CASE("the test ground, which lacks most places of the town, has a way for each task or none") {
+  const Drav::Town town("scenes/test ground");
+  const auto& guide = *engine::world.FindFirst<QuestGuide>();
+  for (auto* quest : engine::content.FindAll<MultiQuestConfig>())
+    for (const auto& goal : quest->Quests()) guide.PlaceOf(*goal, {});
+  const SingleQuestConfig& nerve = *engine::content.Find<SingleQuestConfig>("quests/story_nerve");
+  CHECK_FALSE(guide.PlaceOf(nerve, {}));  // the derby
+}
+
 TEST_CASE("where places come in any order, the route leads to one that is still open") {
   using Routes = Drav::Gameplay::Minimap::Navigation::MinimapNavigationControler;
   Jobs town;

@@ -70,10 +70,11 @@ std::optional<engine::Vec3> QuestGuide::PlaceOf(const SingleQuestConfig& goal, c
     case Lowrider:
     case LowriderTotal: place = LevelPlaces::FindNearest("lowrider", from); break;
     case SurviveOnDerby:
-    case SurviveOnDerbyTotal:  // anywhere in the yard
-      if (!engine::Ref(Drav::EntryPoint::Get<Environment>())->DerbyTrigger->InDerby(&level->SelectedVehicle->Object()))
-        place = LevelPlaces::FindNearest("derby", from);
+    case SurviveOnDerbyTotal: {  // anywhere in the yard; the test ground has none
+      const auto& yard = engine::Ref(Drav::EntryPoint::Get<Environment>())->DerbyTrigger;
+      if (yard && !yard->InDerby(&level->SelectedVehicle->Object())) place = LevelPlaces::FindNearest("derby", from);
       break;
+    }
     case OwnsVehiclesTotal:
     case UpgradeVehicleAnyStats:  // who can't pay yet needs work first
       place = Drav::PlayerData::Money().EnoughValue(GoalPrice(goal)) ? LevelPlaces::FindNearest("garage", from)
