@@ -70,6 +70,7 @@ bool TuningSetButtonBase::IsPurchased() const {
 
 void TuningSetButtonBase::Click() {
   if (IsSelected) return;
+  m_Manager->KeepSliders();  // they turn to this one now
   Select();
   Choose(*m_Manager);
 }

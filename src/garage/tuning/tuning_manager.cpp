@@ -163,7 +163,6 @@ void TuningManager::SelectSetButton(TuningSetButtonBase& button) {
   m_SetPanel->RebuildButtonApply(button.IsInstalled, button.Price(),
                                  button.IsPurchased() ? TuningUnlockType::Free : button.UnlockType());
   m_SetPanel->Configurator->InitilizeConfigurator(m_InstalledTuningData);
-  m_SlidersMoved = false;
   ApplyTuning(true);
   m_SetPanel->SetTextDesc(GetTextDesc());
 }

@@ -44,6 +44,7 @@ class TuningManager : public engine::Component, public IInitializableLate, publi
   void SelectTypeButton(UI::TuningTypeButton& button);
   void SelectSetButton(UI::TuningSetButtonBase& button);
   void SelectSuspensionButton(UI::TuningSuspensionButton& button, bool selectSetbutton);
+  void KeepSliders();  // of what is fitted
   void TryBuyTuning();
 
   // Prices come from the element, the shared list of the shop, or its kind of tuning.
@@ -66,7 +67,6 @@ class TuningManager : public engine::Component, public IInitializableLate, publi
   void ClearSetButtons();
   void ShowWon();
   int InstalledIndex(TuningType type) const;
-  void KeepSliders();
   void ResetTuningToInstalled();
   void WriteSelected(bool preview);
   void ApplyTuning(bool preview);

@@ -197,7 +197,7 @@ TEST_CASE("the suspension: what is fitted stands first and takes its sliders as 
   CHECK(PlayerData::Money().Get() == money);
 }
 
-TEST_CASE("every way out keeps what was fitted, whatever was tried on meanwhile") {
+TEST_CASE("every way out keeps what was fitted, as it was last set, whatever was tried on meanwhile") {
   GarageStage stage({}, "en", 1'000'000);
   TuningManager& shop = EnterShop(stage);
   auto& sliders = *stage.Garage().PanelTuning->Get<TuningPanel>()->SetPanel->Configurator;
@@ -216,11 +216,12 @@ TEST_CASE("every way out keeps what was fitted, whatever was tried on meanwhile"
 
   shop.SelectedMenuType(TuningType::Tinting);
   buy({0, 1});
+  sliders.TintingSlider->Set(0.4f);
   choose(0);
   sliders.TintingSlider->Set(0.3f);
   stage.Garage().Click(ButtonKey::Back);
   const auto tint = TuningKind::Of(TuningType::Tinting).Fitted;
-  CHECK(worn.*tint == 1);
+  CHECK(std::pair(worn.*tint, worn.ColorWindowSaturation) == std::pair(1, 0.4f));
   CHECK(PlayerData::GetTuningData(*stage.Cars().CurrentConfig()).*tint == 1);
 
   shop.SelectedMenuType(TuningType::Suspension);
@@ -228,10 +229,11 @@ TEST_CASE("every way out keeps what was fitted, whatever was tried on meanwhile"
   choose(2);
   sliders.SetupSizeSlider->Set(1.2f);
   shop.TryBuyTuning();
+  sliders.SetupSizeSlider->Set(1.3f);
   choose(1);
   sliders.SetupSizeSlider->Set(0.9f);
   stage.Garage().Click(ButtonKey::Back);
-  CHECK(std::pair(worn.WheelSizeFront, worn.WheelSizeRear) == std::pair(1.2f, 1.f));
+  CHECK(std::pair(worn.WheelSizeFront, worn.WheelSizeRear) == std::pair(1.3f, 1.f));
 
   shop.SelectedMenuType(TuningType::Neon);
   const auto neon = TuningKind::Of(TuningType::Neon).Fitted;
