@@ -157,7 +157,11 @@ bool MultiQuestInstance::Init(QuestController& controller) {
     _singleQuests.push_back(std::move(quest));
   }
   const bool isDone = size_t(GetQuantityCompletedQuests()) == _singleQuests.size();
-  if (_status == QuestStatus::Completed && !isDone) _status = QuestStatus::Active;  // it goes on
+  if (_status == QuestStatus::Completed && !isDone) {  // it goes on
+    _status = QuestStatus::Active;
+    if (_multiQuestConfig->IsSequential() && !_singleQuests.back()->IsCompleted())
+      _isRewardClaimed = false;  // to another end than the one that was paid
+  }
   TrySetStatusSubQuests();
   return !_singleQuests.empty();
 }
@@ -191,9 +195,9 @@ bool MultiQuestInstance::TrySetStatus(QuestStatus newStatus) {
 }
 void MultiQuestInstance::TrySetStatusSubQuests(QuestUpdateResult* result) {
   const bool sequential = _multiQuestConfig && _multiQuestConfig->IsSequential();
-  bool isOpen = true, areDone = true;  // those that open together
+  bool isOpen = true, areDone = true;  // those that open together, and what comes before the next of them
   for (const auto& quest : _singleQuests) {
-    if (!quest->SingleConfig() || !quest->SingleConfig()->IsBesidePrevious()) isOpen = std::exchange(areDone, true);
+    if (!quest->SingleConfig() || !quest->SingleConfig()->IsBesidePrevious()) isOpen &= std::exchange(areDone, true);
     const bool active = _status != QuestStatus::Inactive && (!sequential || isOpen);
     quest->TrySetStatus(active ? QuestStatus::Active : QuestStatus::Inactive);
     QuestUpdateResult counted = quest->TakeCountBefore();

@@ -250,8 +250,9 @@ void ClaimableQuestViewUI::UpdateButtonState() {
   bool hasReward = _currentConfig && _currentConfig->HasReward();
   _buttonClaim->Object().SetActive(hasReward);
   if (!hasReward) return;
-  _buttonClaim->SetInteractable(_controller && _controller->CanClaimReward(_currentConfig.get()));
-  bool isClaimed = ShownStatus() == QuestStatus::Completed;  // also when the quest was removed for that
+  bool isClaimed = false;  // also when the quest goes on
+  _buttonClaim->SetInteractable(_controller && _controller->CanClaimReward(_currentConfig.get(), &isClaimed));
+  isClaimed |= ShownStatus() == QuestStatus::Completed;  // also when the quest was removed for that
   _scenodeNotClaimed->SetActive(!isClaimed);
   _scenodeClaimed->SetActive(isClaimed);
 }
