@@ -102,6 +102,7 @@ class LevelManager : public engine::Component,
   void VehicleMoveTo(const engine::Vec3& position, const engine::Quat& rotation);
   void Repair(bool smoothMeshRestore, bool moveCarWhileRestoring, bool restoreEngineFuel, bool restoreNitroFuel);
   void LeaveLevel(bool closeSession, bool isCarRepairShop);
+  bool IsLeaving() const { return m_IsLeaving; }  // the level goes on for a moment
   // Who has nothing to lose isn't asked. The term names the way that he takes.
   void AskToLeave(Leaving what, std::function<void()> leave, const char* way = "level_to_garage");
   void ToggleDriftMode();

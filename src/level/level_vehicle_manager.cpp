@@ -143,7 +143,6 @@ void ChangeVehicleManager::Select() {
   if (shown && !m_LevelManager->IsPlayerVehicle(*shown)) {
     if (!Keeps(*shown)) m_Driven.push_back(shown);
     GameData::Current().SetString(GameConstants::SAVE_KEY_SELECTED_VEHICLE, shown->Id());
-    m_LevelManager->OnVanish();  // a car that is put away carries nothing on
     m_LevelVehicleManager->Exchange();
     m_LevelManager->SetNewVehicle(*shown);
   }

@@ -167,7 +167,8 @@ void DeliveryEvent::UpdateStatusPanel(int score) {
 void DeliveryEvent::ReleseStatusPanel() { Context->ReleaseStatusPanel(std::exchange(m_StatusPanel, nullptr).get()); }
 
 void DeliveryEvent::OnPropEnter(const EventTrigger& trigger) {
-  if (m_PropTrigger == &trigger) TrySendCmd(EventClientCmdFlags::SetPropOwner, Context->UserId());
+  if (m_PropTrigger != &trigger || Context->LevelManager->IsLeaving()) return;  // what he leaves lies at his own feet
+  TrySendCmd(EventClientCmdFlags::SetPropOwner, Context->UserId());
 }
 
 void DeliveryEvent::OnCollisionInitiated(const engine::Collider* other) {

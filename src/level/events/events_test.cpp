@@ -16,6 +16,7 @@
 #include "level/events/target_smash_event.h"
 #include "level/map/routes.h"
 #include "level/quests/map_quests.h"
+#include "level/ui/select_vehicle_panel.h"
 #include "level/ui/testing.h"
 #include "level/ui/ui_manager.h"
 #include "level/world/environment.h"
@@ -23,6 +24,7 @@
 #include "net/game_events/event_manager.h"
 #include "net/rooms/play/playground.h"
 #include "vehicle/net/gameplay_events.h"
+#include "vehicle/vehicle_resource_container.h"
 #include "vehicle_sim/car_controller.h"
 
 namespace Drav::Multiplayer::Client::GameEvents {
@@ -545,7 +547,24 @@ TEST_CASE("the cargo is picked up, lost, taken back by ramming, and lies where i
   CHECK(LevelManager::LostByLeaving(Leaving::Place) == lost({"level_cargo_lost"}));
   CHECK(LevelManager::LostByLeaving(Leaving::Town) == lost({"level_cargo_lost", "level_job_lost"}));
   CHECK(LevelManager::LostByLeaving(Leaving::Room) == lost({"level_event_lost", "level_job_lost"}));
-  town.Level->LeaveLevel(false, true);  // into the garage, where nobody can take it
+
+  // It stays his in another of his cars, which stands where this one did.
+  auto& hud = *EntryPoint::Get<Drav::Gameplay::UI::UiManager>();
+  PlayerData::PurchaseVehicle(town.Level->VehicleContainer->Vehicles[1].id);
+  const auto* carrier = town.Level->SelectedVehicle.get();
+  bool isDropped = false;
+  listening += town.Events->SyncHandler.OnPropsChanged.Add(
+      [&](const std::vector<EventProp>&) { isDropped |= !delivery.IsDelivering(); });
+  hud.Click(Drav::Gameplay::UI::ButtonKey::ChangeCar);
+  town.Step(0.3);
+  hud.SelectVehiclePanel->ButtonNext->Press();
+  town.Step(1);
+  hud.SelectVehiclePanel->ButtonSelect->Press();
+  town.Step(3);
+  CHECK(town.Level->SelectedVehicle != carrier);
+  CHECK_FALSE(isDropped);
+
+  town.Level->LeaveLevel(false, true);  // into the garage, where nobody can take it; he stands where it lies then
   town.Step(0.2);
   const Value& cargo = *town.OnServer().CurrentEvent->CustomEventData.Find(uint8_t(EventCustomDataFlags::Props));
   CHECK(cargo.As<std::vector<EventProp>>().at(0).OwnerUserId == "");
