@@ -6,6 +6,7 @@
 #include "app/services.h"
 #include "engine/platform/options.h"
 #include "engine/platform/preferences.h"
+#include "engine/text/unicode.h"
 #include "net/service/network_config.h"
 #include "platform/bridge/remote_config.h"
 
@@ -21,12 +22,6 @@ void RegionConnector::OnCreate() {
   NetwotkConfig::ChosenRegion = {};
 }
 
-static std::string_view TrimmedPart(std::string_view text) {
-  constexpr std::string_view blanks = " \t\r\n";
-  size_t first = text.find_first_not_of(blanks);
-  return first == text.npos ? "" : text.substr(first, text.find_last_not_of(blanks) - first + 1);
-}
-
 std::vector<ConnectionRegionData> RegionConnector::ParseRegions(std::string_view list) {
   std::vector<ConnectionRegionData> regions;
   while (!list.empty()) {
@@ -35,8 +30,8 @@ std::vector<ConnectionRegionData> RegionConnector::ParseRegions(std::string_view
     list.remove_prefix(std::min(end + 1, list.size()));
     size_t mark = entry.find('#');
     if (mark == entry.npos || entry.find('#', mark + 1) != entry.npos) continue;
-    ConnectionRegionData region{std::string(TrimmedPart(entry.substr(0, mark))),
-                                std::string(TrimmedPart(entry.substr(mark + 1)))};
+    ConnectionRegionData region{std::string(engine::Trim(entry.substr(0, mark))),
+                                std::string(engine::Trim(entry.substr(mark + 1)))};
     if (region.IsValid()) regions.push_back(std::move(region));
   }
   return regions;

@@ -52,7 +52,7 @@ void DevelopmentAdPanel::Install() {
     auto* panel = engine::content.New<DevelopmentAdPanel>("platform/developmentAd"_inContent, &screen);
     if (panel) return panel->Begin(kind == Spanlet::Sdk::AdKind::Rewarded, seconds, std::move(end));
     engine::world.Destroy(&screen);
-    end(true);
+    end(false);
   };
 }
 void DevelopmentAdPanel::Begin(bool rewarded, float seconds, std::function<void(bool)> end) {

@@ -113,7 +113,7 @@ class WheelOfFortuneControllerUI : public Drav::UI::BasePanel {
   engine::Ref<engine::SceneObject> _scenodeTimerFreeSpin;
   engine::Ref<engine::ui::Text> _textTimerFreeSpin;
   Utils::UniversalString _stringTimerFreeSpin{"{0}"};
-  engine::Ref<WheelOfFortuneRewardUI> _rewardUI;  // without one the prize goes straight to the reward screen
+  engine::Ref<WheelOfFortuneRewardUI> _rewardUI;
   Objects _scenodesBasic, _scenodesPremium;
 
   engine::Ref<WheelOfFortuneController> _controller;

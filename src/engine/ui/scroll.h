@@ -98,7 +98,7 @@ class List : public ScrollView {
   void Refresh();  // the same entries, looking different
   int Count() const { return m_Count; }
   size_t RowCount() const { return m_Rows.size(); }  // that exist
-  SceneObject* RowOf(int index) const;               // nullptr while it isn't seen
+  SceneObject* RowOf(int index) const;               // nullptr while no row shows it
   void ShowRow(int index, float seconds = 0.16f);
 
  protected:

@@ -81,7 +81,7 @@ class Panels {
   // A copy of its own, for what may be on the screen several times.
   template <class T> static T& New() {
     engine::SceneObject& cradle = Cradle();
-    T* panel = engine::content.New<T>(&cradle);  // a missing template is logged; an empty panel does no harm
+    T* panel = engine::content.New<T>(&cradle);  // content_check names a missing template
     if (!panel) panel = &engine::world.Create(T::StaticType().Name, &cradle).template Add<T>();
     Admit(*panel);
     return *panel;

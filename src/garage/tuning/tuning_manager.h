@@ -26,7 +26,7 @@ class TuningManager : public engine::Component, public IInitializableLate, publi
                                                TuningType::Spoiler, TuningType::Disks,      TuningType::SmokeColor,
                                                TuningType::Plate,   TuningType::Suspension, TuningType::Beep};
   TuningType SelectedType = TuningType::None;                                     // None while the kinds are listed
-  engine::Ref<Data::VehicleTuningConfiguration> TuningDefaultPriceConfiguration;  // shared by all cars; may be none
+  engine::Ref<Data::VehicleTuningConfiguration> TuningDefaultPriceConfiguration;  // shared by all cars
   engine::Event<TuningType> OnBuyAnyTuning;
   engine::Event<TuningType> OnSelectAnyTuning;  // an owned element was fitted, or the screen that gives one was opened
 

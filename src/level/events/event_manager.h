@@ -101,7 +101,7 @@ class EventManager : public engine::Component,
   void ReleaseLastScore();  // before its time is over
   static bool MaySend(const ClientBaseEvent& event) { return event.IsActive && !event.IsFinished; }
 
-  // There are none before the room is set up.
+  // Of panels; before the room is set up there are none.
   static bool IsUsed(const BaseGameEventPanel* panel) { return panel && panel->IsUsed; }
   static void Release(BaseGameEventPanel* panel);
   void Introduce(BaseCharacterEventPanel& panel, bool asked);

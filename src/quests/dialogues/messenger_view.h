@@ -69,7 +69,7 @@ class DialogueMessengerView : public engine::Component {
   bool m_UseFastSendingIfDisable = false;  // what comes while it isn't seen is shown at once instead of later
   engine::Ref<DialogueMessengerMessage> m_MessageProtoform, m_PlayerMessageProtoform;
   engine::Ref<engine::SceneObject> m_ParentMessages;
-  engine::Ref<engine::ui::ScrollView> m_Scroll;  // around them, if any; stays at the newest
+  engine::Ref<engine::ui::ScrollView> m_Scroll;  // around them; stays at the newest
   engine::Ref<DialogueMessengerResponseButton> m_ResponseButtonProtoform;
   engine::Ref<engine::SceneObject> m_ParentResponses;
   float m_ResponseButtonHeight = 80, m_MinHeightPanelResponses = 150;

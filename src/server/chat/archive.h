@@ -32,7 +32,7 @@ class Archive {
   using Changes = std::map<std::pair<std::string, std::string>, std::string>;  // by collection and id; "" removes
   void Run();
   void Write(Changes& changes);  // leaves those that are still to be written
-  bool TakesOthers();            // than the one that it has refused
+  bool TakesOthers();            // whether the store takes anything at all
 
   std::shared_ptr<engine::DocumentStore> m_Store;
   std::unique_ptr<engine::StoreLease> m_Lease;  // of one that other machines reach, too

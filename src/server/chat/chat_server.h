@@ -115,7 +115,7 @@ class ChatServer : public engine::Living {
   bool Keep(User& user);  // false: there is no room, and he stays a visitor
   void NoteVisit(User& user);
   bool IsKnown(const User& user) const;                  // who is goes before who has just appeared
-  bool MayTake(const User& user, Allowance& ofSeveral);  // and that is all that it is worth
+  bool MayTake(const User& user, Allowance& ofSeveral);  // newcomers leave half of it to the others
   Limits::ShareOfAddress& ShareOf(const User& user) { return m_Shares[user.Kept.Address]; }
   User& FirstToGiveWay(std::vector<User*> askers) const;  // at a door where too many ask, the oldest first
   bool IsBanned(const User* user, const std::string& address) const;

@@ -24,7 +24,8 @@ class Leaderboards {
   // The number of the change in the archive; none when there is no room for another score. By the date, in days since
   // 1970, the scores of what ended long ago go.
   std::optional<uint64_t> Save(LeaderboardEntry entry, int64_t today);
-  // The scores of all others stay, but nobody sees them, unless their owner saves a new one.
+  // Ranks those for whom this holds. The other scores are kept unseen, until the next call or until their owner saves a
+  // new one.
   void Rank(const std::function<bool(const std::string& userId)>& isShown);
 
   // Best first, with their positions; of equal ones, who got there first.
