@@ -2,6 +2,7 @@
 
 #include "app/settings.h"
 #include "driver/car_controller_input.h"
+#include "driver/player_controller.h"
 #include "engine/platform/preferences.h"
 #include "engine/text/localization.h"
 #include "foundation/game_events.h"
@@ -30,6 +31,7 @@ DESCRIBE(MobileInputScenodeActivator) { FIELDS(Buttons, SteeringWheel, Accelerom
 DESCRIBE(MobileUI) {
   FIELDS(AllControls, ButtonControls, m_ImageZoneToch);
   FIELD(UserInput).Optional();  // the rig around it names its own; a panel that is looked at alone has none
+  FIELD(CurrentControlText).Optional();
 }
 DESCRIBE(MobileButtonsPanel) {
   FIELDS(CloseY, OpenY, OpenCloseSpeed, OpenButton, CloseButton);
@@ -235,7 +237,18 @@ void MobileUI::OnCreate() {
   for (auto& control : AllControls) control->Init(UserInput.get());
 }
 
+void MobileUI::OnStart() {
+  if (!PlayerController) PlayerController = Object().GetInParents<Kiv::PlayerController>();
+}
+
 void MobileUI::SetButtonsUiManager(ILevelHud* manager) { ButtonControls->SetUimanager(manager); }
+
+void MobileUI::SelectControl(int index) {
+  for (size_t i = 0; i < AllControls.size(); ++i) {
+    AllControls[i]->Object().SetActive(int(i) == index);
+    if (int(i) == index && CurrentControlText) CurrentControlText->ShowPlain(AllControls[i]->Object().Name);
+  }
+}
 
 static constexpr const char* PanelKey = "ButtonsPanelIsOpen";
 

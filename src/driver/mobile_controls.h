@@ -15,6 +15,7 @@ namespace Kiv {
 using Drav::MobileInputType;
 
 class CarControllerInput;
+class PlayerController;
 
 class ButtonCustom : public engine::ui::Button {
   CLASS(ButtonCustom, engine::ui::Button)
@@ -146,13 +147,17 @@ class MobileUI : public engine::Component {
   CLASS(MobileUI, engine::Component)
  public:
   engine::Ref<CarControllerInput> UserInput;
+  engine::Ref<Kiv::PlayerController> PlayerController;
   engine::Ref<Kiv::ButtonControls> ButtonControls;
+  engine::Ref<engine::ui::Text> CurrentControlText;
   std::vector<engine::Ref<BaseControls>> AllControls;
   engine::Ref<engine::ui::RectTransform> m_ImageZoneToch;
   void SetButtonsUiManager(ILevelHud* manager);
+  void SelectControl(int index);
 
  protected:
   void OnCreate() override;
+  void OnStart() override;
 };
 
 // More buttons on a panel that slides in; it remembers whether it is open.

@@ -50,6 +50,15 @@ struct ScenodeExtension {  // nothing happens to an object that is gone
   }
 };
 
+struct ExtensionHelpers {
+  // The nearest object above that has such a component; the object itself doesn't count.
+  template <class T> static engine::SceneObject* GetFirstParentWithComponent(const engine::SceneObject& object) {
+    for (auto* parent = object.Parent(); parent; parent = parent->Parent())
+      if (parent->Get<T>()) return parent;
+    return nullptr;
+  }
+};
+
 struct EnumExtension {
   template <class E> static std::vector<E> ToArray() {  // by their numbers, taken as unsigned
     std::vector<E> all;

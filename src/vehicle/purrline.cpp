@@ -3,6 +3,7 @@
 #include "app/audio_volume.h"
 #include "engine/core/random.h"
 #include "engine/render/camera.h"
+#include "foundation/extensions.h"
 #include "foundation/game_events.h"
 #include "vehicle_sim/car_controller.h"
 
@@ -256,7 +257,7 @@ void Purrline_mobile::OnUpdate() {
 
 Routine Tamix_to_Prl_Mob::Begin() {
   co_await Delay(0.01);
-  m_Car = Object().GetInParents<CarController>();
+  m_Car = Ref(Drav::ExtensionHelpers::GetFirstParentWithComponent<CarController>(Object()))->Get<CarController>();
   m_Purrline = Get<Purrline_mobile>();
   if (Camera* camera = Camera::Main()) camera->Object().GetOrAdd<AudioListener>();
   m_Purrline->maxRPMLimit = m_Car->MaxRPM();

@@ -74,6 +74,7 @@ void VehicleDamageController::OnCreate() {
     m_Body->OnCollisionEnter.Add(this, &VehicleDamageController::TakeCollision);
     m_Body->OnCollisionStay.Add(this, [this](const Collision& collision) { TakeContacts(collision, true); });
   }
+  m_IsInited = true;
 }
 
 // The driver may take another car in the middle of a repair. It counts at once; the dents go when this one comes back.

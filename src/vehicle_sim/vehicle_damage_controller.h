@@ -79,6 +79,7 @@ class VehicleDamageController : public engine::Component, public DamageSettings 
   // What fell off goes when the car goes.
   void RememberTornOff(engine::SceneObject& part) { m_TornOff.push_back(part); }
 
+  bool IsInited() const { return m_IsInited; }
   bool IsBeingRestored() const { return m_RestoresSmoothly; }
   engine::Vec3 CenterPoint() const { return Object().ToWorld(m_LocalCenterPoint); }
   Kiv::VehicleController* VehicleController() const { return m_Vehicle.get(); }
@@ -125,7 +126,7 @@ class VehicleDamageController : public engine::Component, public DamageSettings 
   std::vector<engine::Ref<MoveableDO>> m_MoveObjects;
   std::vector<engine::Ref<engine::SceneObject>> m_TornOff;
   engine::Vec3 m_LocalCenterPoint;
-  bool m_NeedFinalizeInThisFrame = false, m_RestoresSmoothly = false;
+  bool m_IsInited = false, m_NeedFinalizeInThisFrame = false, m_RestoresSmoothly = false;
   bool m_RestoresOnReturn = false;
   float m_InitialMass = 0;
   std::deque<DamageData> m_DamageQueue;

@@ -13,6 +13,7 @@
 #include "foundation/ui/composite_button.h"
 #include "foundation/ui/layout_helpers.h"
 #include "foundation/ui/skeleton_helper.h"
+#include "foundation/ui/small_animations.h"
 #include "platform/bridge/ads.h"
 
 namespace spare_parts_test {
@@ -77,6 +78,16 @@ const Spare s_Spares[] = {
        CHECK(root.FindChild("root")->LocalPosition().x == doctest::Approx(2).epsilon(0.1));
        stage.Wait(1);
        CHECK(root.FindChild("root")->LocalPosition().x == 4);
+     }},
+    {"Rotator",  // a barrier that is out of sight meanwhile is up when it comes back
+     R"({ "object": null, "children": [ { "object barrier": null,
+          "Rotator": { "to": [0, 0, 80], "duration": 9, "steprunCompunit": "camera" } }, { "object camera": null, "Camera": {} } ] })",
+     [](Stage& stage, SceneObject& root) {
+       SceneObject& barrier = *root.FindChild("barrier");
+       barrier.SetActive(false);
+       barrier.Get<Drav::Rotator>()->Play();
+       stage.Wait(0.1f);
+       CHECK(Angle(barrier.Up(), Vec3::Up) == doctest::Approx(80));
      }},
     {"AlphanumericInputField", R"({ "input": "", "at": "center", "width": 300, "AlphanumericInputField": {} })",
      [](Stage& stage, SceneObject& root) {

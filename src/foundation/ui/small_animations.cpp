@@ -16,6 +16,7 @@ DESCRIBE(PositionTween) {
 DESCRIBE(Rotator) {
   FIELDS(PlayOnEnable, m_Loop, m_From, m_To, m_EaseType, m_Duration);
   FIELD(m_Root).Optional();
+  FIELD(m_SteprunCompunit).Optional();
   METHOD(Play);
   METHOD(Stop);
 }
@@ -55,7 +56,8 @@ void Rotator::OnEnable() {
 }
 void Rotator::Play() {
   m_Steprun.Stop();
-  m_Steprun = StartRoutine(Run());
+  engine::Component* runner = m_SteprunCompunit ? m_SteprunCompunit.get() : this;
+  m_Steprun = runner->StartRoutine(Run());
 }
 void Rotator::Stop() {
   m_Steprun.Stop();

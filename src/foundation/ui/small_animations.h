@@ -53,6 +53,7 @@ class Rotator : public engine::Component {
   engine::Vec3 m_From, m_To;  // degrees
   engine::Ease m_EaseType = engine::Ease::Linear;
   float m_Duration = 3, m_Progress = 0;
+  engine::Ref<engine::Component> m_SteprunCompunit;  // runs it while this object is switched off
   engine::RoutineHandle m_Steprun;
 };
 

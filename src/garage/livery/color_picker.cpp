@@ -8,7 +8,7 @@ using engine::Clamp01;
 using engine::Vec2;
 
 DESCRIBE(ColorField) {}
-DESCRIBE(ColorPickerDragZone) {}
+DESCRIBE(ColorPickerDragZone) { FIELD(_dragArea).Optional(); }
 DESCRIBE(ColorPicker) {
   FIELDS(_hueSliderIsVertical, _colorControls, _alphaControls, _disabledControlsAlpha, _colorDisplayElements);
   FIELD(_saturationValueArea).Optional();

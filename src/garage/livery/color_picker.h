@@ -21,8 +21,11 @@ class ColorPickerDragZone : public engine::Component, public engine::ui::IPointe
   CLASS(ColorPickerDragZone, engine::Component)
  public:
   engine::Event<engine::Vec2> OnChangeLocalPosition;  // in the drag area; also outside of it
-  engine::ui::RectTransform& DragArea() const { return *Get<engine::ui::RectTransform>(); }
+  engine::ui::RectTransform& DragArea() const { return _dragArea ? *_dragArea : *Get<engine::ui::RectTransform>(); }
   bool OnPointer(const engine::ui::PointerEvent& event) override;
+
+ private:
+  engine::Ref<engine::ui::RectTransform> _dragArea;
 };
 
 class ColorPicker : public engine::Component {

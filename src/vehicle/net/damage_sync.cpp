@@ -150,7 +150,8 @@ void MultiplayerVehicleDamageSync::ShowLostParts() {
 }
 
 Kiv::VehicleDamageController* MultiplayerVehicleDamageSync::CopyToDamage() const {
-  return Vehicle && !IsMine ? Vehicle->DamageController.get() : nullptr;
+  auto* controller = Vehicle && !IsMine ? Vehicle->DamageController.get() : nullptr;
+  return controller && controller->IsInited() ? controller : nullptr;
 }
 
 void MultiplayerVehicleDamageSync::RPCSendDamageDatas(std::vector<DamageData> datas) {

@@ -7,7 +7,11 @@
 
 namespace Drav::Clans::UI {
 
-DESCRIBE(ClanLevelProgressView) { FIELDS(m_TextLevel, m_TextExp, m_Slider); }
+DESCRIBE(ClanLevelProgressView) {
+  FIELDS(m_TextLevel, m_TextExp);
+  FIELD(m_Slider).Optional();
+  FIELD(m_ImageProgress).Optional();
+}
 DESCRIBE_AS(TitlePanel, "ClanTitlePanel") { FIELDS(m_TextName, m_ImageIcon, m_ProgressView); }
 DESCRIBE(ButtonsOutlineManager) { FIELD(buttons); }
 DESCRIBE(ActionButton) {
@@ -30,7 +34,8 @@ void ClanLevelProgressView::Setup(const ClanInfo& clan) {
   m_TextExp->Show(IntExtensions::ToNumberString(clan.TotalExperience) + " / " +
                   IntExtensions::ToNumberString(clan.TargetExpForNextLevel));
   m_TextLevel->Show(fmt::format("{} {}", clan.CurrentLevel, engine::Translate("key_lvl")));
-  m_Slider->Set(std::clamp(Fraction(clan), 0.03f, 1.f));
+  if (m_Slider) m_Slider->Set(std::clamp(Fraction(clan), 0.03f, 1.f));
+  if (m_ImageProgress) m_ImageProgress->SetFill(Fraction(clan));
 }
 
 void TitlePanel::Setup(const ClanInfo& clan) {

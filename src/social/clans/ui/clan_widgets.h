@@ -22,6 +22,7 @@ class ClanLevelProgressView : public engine::Component {
  private:
   engine::Ref<engine::ui::Text> m_TextLevel, m_TextExp;
   engine::Ref<engine::ui::Progress> m_Slider;
+  engine::Ref<engine::ui::Image> m_ImageProgress;
 };
 
 class TitlePanel : public BasePanel {
