@@ -13,7 +13,9 @@ void CameraDrawDistanceController::OnEnable() {
   _whileEnabled += GameEvents::OnChangeQualityLevel.Add(this, [this](int level) { UpdateDrawDistance(level); });
 }
 void CameraDrawDistanceController::UpdateDrawDistance(int qualityLevel) {
-  if (qualityLevel < 0 || size_t(qualityLevel) >= _distancesByQuality.size())
+  if (!_camera)
+    engine::LogError("Error Update Draw Distance!!! Camera is Null!!!");
+  else if (qualityLevel < 0 || size_t(qualityLevel) >= _distancesByQuality.size())
     engine::LogError("Error Update Draw Distance!!! Distances By Quality is Null or Out Of Bounds!!!");
   else
     _camera->Far = float(_distancesByQuality[size_t(qualityLevel)]);

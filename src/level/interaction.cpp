@@ -37,6 +37,11 @@ static std::string Fill(const UniversalStringFormat& text, const std::vector<std
   return values.empty() ? text.ToString() : text.FormatWithArgs(arguments);
 }
 
+static void Complain(const engine::Component& about, std::string_view what, const std::string& more = {}) {
+  engine::Vec3 place = about.Object().Position();
+  engine::LogError("{}!!! Name: {}; Position: ({}, {}, {}){}", what, about.Object().Name, place.x, place.y, place.z,
+                   more);
+}
 std::string InteractionViewData::GetTitleText() const {
   return optionalData.overrideTitle.empty() ? Fill(viewConfig->StringTitle(), optionalData.titleArgs)
                                             : optionalData.overrideTitle;
@@ -105,15 +110,19 @@ bool InteractionController::StartInteraction(const InteractionViewDataConfig& vi
   if (!HasRoom(givesWay) || !canInteract) return false;
   m_GivesWay = givesWay;
   m_CurrentInteractionViewDataConfig = &viewConfig;
-  UpdateInteractionView();
-  m_CallbackInteract = std::move(callbackInteract);
+  if (UpdateInteractionView()) m_CallbackInteract = std::move(callbackInteract);
   return true;
 }
 
-void InteractionController::UpdateInteractionView() {
+bool InteractionController::UpdateInteractionView() {
+  if (!m_CurrentInteractionViewDataConfig) {
+    engine::LogInfo("Not found Interaction View Data!!!");
+    return false;
+  }
   SetActive(true);
   m_InteractionView->Show(InteractionViewData{m_CurrentInteractionViewDataConfig, {}}.GetActionText(),
                           [this](bool success) { Interact(success); });
+  return true;
 }
 
 void InteractionController::EndInteraction() {
@@ -144,8 +153,10 @@ void InteractionController::OnUpdate() {
 void InteractionTrigger::OnStart() {
   if (!_triggerCollider) _triggerCollider = Get<engine::Collider>();
   if (!_scenodeWithIInteraction) _scenodeWithIInteraction = Object();
+  if (!_triggerCollider) return Complain(*this, "Missing Trigger Collider");
   _interaction = _scenodeWithIInteraction->Get<IInteraction>();
-  engine::Expect(bool(_interaction), "an InteractionTrigger whose object has no IInteraction");
+  if (!_interaction)
+    return Complain(*this, "IInteraction not found on target Scenode", "; Target: " + _scenodeWithIInteraction->Name);
   _triggerCollider->OnTriggerEnter.Add(this, &InteractionTrigger::Enter);
   _triggerCollider->OnTriggerExit.Add(this, &InteractionTrigger::Exit);
 }
@@ -189,6 +200,7 @@ void InteractionTrigger::Exit(engine::Collider& collider) {
 
 void InteractionTriggerInfo::OnStart() {
   if (!m_Trigger) m_Trigger = Object().GetInParents<InteractionTrigger>();
+  if (!m_Trigger) return Complain(*this, "Error Init Interaction Trigger Info!!! Trigger is Null");
   RefreshWhenReady().Detach();
 }
 

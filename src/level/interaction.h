@@ -96,7 +96,7 @@ class InteractionController : public engine::Component, public Drav::IInitializa
   }
   void EndInteraction();
   void Interact(bool success);
-  void UpdateInteractionView();
+  bool UpdateInteractionView();
   // One key has one prompt: first the pay of a job that is done, then what stands here, then help for the car.
   bool IsKeyFree() const { return !m_IsInteractionActive && !IsKeyTaken(); }
 

@@ -2,6 +2,8 @@
 
 #include "foundation/game_events.h"
 #include "level/drift_tracker.h"
+#include "level/interaction.h"
+#include "level/quests/quest_triggers.h"
 
 using namespace engine;
 using namespace Drav::Gameplay::Drift;
@@ -76,4 +78,33 @@ TEST_CASE("a slide also counts for who leaves during it") {
   CHECK(slide.Told == "start end ");
   CHECK(slide.Tracker.TotalScore == score);
   CHECK(score > 0);
+}
+
+TEST_CASE("what a place lacks is named, and all else goes on") {
+  using namespace Kelto::InteractionSystem;
+  LogCapture log;
+  SceneObject& pump = world.Create("pump");
+  pump.SetPosition({1, 2, 3});
+  pump.Add<InteractionTrigger>();
+  world.Frame(0.02);
+  CHECK(log.Contains("Missing Trigger Collider!!! Name: pump; Position: (1, 2, 3)"));
+  SceneObject& sign = world.Create("sign");
+  sign.Add<BoxCollider>();
+  sign.Add<InteractionTrigger>();
+  world.Create("label").Add<InteractionTriggerInfo>();
+  world.Frame(0.02);
+  CHECK(log.Contains("IInteraction not found on target Scenode!!! Name: sign; Position: (0, 0, 0); Target: sign"));
+  CHECK(log.Contains("Error Init Interaction Trigger Info!!! Trigger is Null!!! Name: label"));
+
+  content.AddFile("gate.json",
+                  R"({ "gate": { "object": null, "children": [ { "object chain": null }, { "object lamp": null } ],
+    "QuestWorldActionFlags": { "reaction": { "objectsToDeactivate": ["chain", "lamp"], "objectsToActivate": ["chain", "lamp"] } } } })");
+  SceneObject& gate = *content.New("gate");
+  SceneObject& lamp = *gate.FindChild("lamp");
+  lamp.SetActive(false);
+  world.Destroy(gate.FindChild("chain"));
+  world.Frame(0.02);
+  gate.Get<Kelto::QuestSystem::QuestWorldActionFlags>()->Evaluate({});
+  CHECK(lamp.Active());
+  world.Quit();
 }

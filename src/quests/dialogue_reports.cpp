@@ -7,6 +7,7 @@ namespace Kelto::DialogueSystem {
 DESCRIBE(DialogueMessengerQuestMessageSender) { FIELD(_messengerView); }
 
 void DialogueMessengerQuestMessageSender::OnCreate() {
+  if (!_messengerView) return engine::LogError("Messenger View is Null!!!");
   _questController = Drav::EntryPoint::Get<Kelto::QuestSystem::QuestController>();
   _messengerView->OnPhraseAdvanced.Add(this, &DialogueMessengerQuestMessageSender::Send);
 }

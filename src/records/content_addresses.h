@@ -8,6 +8,8 @@ namespace Drav::GameConstants {
 // Content: addresses of templates, pictures and assets, and labels of what is loaded together.
 inline constexpr const char* RESOURCES_NAME_MINIMAP_AGENT_GRAPHICS = "level/minimap_agent"_inContent;
 inline constexpr const char* RESOURCES_NAME_MINIMAP_LIST_ITEM_AGENT = "level/minimap_list_item"_inContent;
+inline constexpr const char* RESOURCES_NAME_FITTING_REPAIR = "level/Canvas_Fitting_Repair"_inContent;
+inline constexpr const char* RESOURCES_NAME_FITTING_FUEL = "level/Canvas_Fitting_Fuel"_inContent;
 inline constexpr const char* RESOURCES_NAME_SCENE_GARAGE = "scenes/garage"_inContent;
 inline constexpr const char* RESOURCES_NAME_LEVEL_ROOM_MANAGER = "LevelRoomManager"_inContent;
 inline constexpr const char* RESOURCES_NAME_LOADER_SETTINGS = "LoaderSettings"_inContent;

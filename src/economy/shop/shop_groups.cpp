@@ -48,8 +48,11 @@ ShopItem* ShopItemGroupSpecialOffer::GetRandomShopItemForPopup(const std::vector
                                                                bool allowIgnoreIfSingleCandidate) {
   std::vector<ShopItem*> candidates, ignored;
   std::vector<float> weights;
-  for (auto& item : _shopItems) {
-    if (!item->Availability().StartManually() && !item->CanDisplay()) continue;
+  for (size_t i = 0; i < _shopItems.size(); ++i) {
+    auto& item = _shopItems[i];
+    if (!item)
+      engine::LogError("Error GetRandomShopItemForPopup!!! Shop Item ({}) is Null!!! Group ID: {}", i, UniqueID());
+    if (!item || (!item->Availability().StartManually() && !item->CanDisplay())) continue;
     if (std::ranges::find(ignoreItems, item->UniqueID()) != ignoreItems.end()) {
       ignored.push_back(item.get());
       continue;
@@ -147,7 +150,9 @@ ShopItemGroupRefreshing::Candidates ShopItemGroupRefreshing::CandidatesOf(const 
   Candidates candidates;
   if (bundle.shopItems.empty()) engine::LogError("Error GetAvailableGenerateShopItems! Shop Items is Null or Empty!");
   for (const ShopItemChanceContainer& container : bundle.shopItems)
-    if (std::ranges::find(chosen, container.shopItem.get()) == chosen.end() && container.shopItem->CanDisplay())
+    if (!container.shopItem)
+      engine::LogError("Error GetAvailableGenerateShopItems! Shop Item is Null!");
+    else if (std::ranges::find(chosen, container.shopItem.get()) == chosen.end() && container.shopItem->CanDisplay())
       candidates.push_back(&container);
   return candidates;
 }

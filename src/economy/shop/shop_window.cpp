@@ -46,6 +46,7 @@ engine::Task<void> ShopMainUIController::DisplayAsync(engine::CancelToken token)
 
 void ShopMainUIController::DisplayGroups() {
   RemoveGroups();
+  if (!_shopItemGroups) return engine::LogError("Error Display Shop Item Groups!!! List is Null!!!");
   _shopItemGroups->ForEach([this](ShopItemGroup& group) {
     if (!group.Availability().IsValid() || group.GetAvailableShopItems().empty()) return;
     auto* view = TakeView<ShopItemGroupUI>(group.ProtoformShopItemGroupUI(), &_scrollRect->Content()->Object());

@@ -119,7 +119,7 @@ void UiAnimator::SetAlphaInGroup(float alpha) {
 void UiAnimator::OnEnable() {
   OnEnableEvent();
   if (SetInFirstFrameOnEnable) {
-    if (!m_Keys.empty()) AnimatorRectTransformExtension::SetDataFromKey(*m_Target, m_Keys[0]);
+    if (!m_Keys.empty() && m_Target) AnimatorRectTransformExtension::SetDataFromKey(*m_Target, m_Keys[0]);
     SetAlphaInGroup(0);
   }
   if (PlayOnEnable && (!SkipFirstEnable || m_IsInit)) Play(Delay);
@@ -135,6 +135,7 @@ void UiAnimator::OnDisable() {
 
 void UiAnimator::Play(float delay) {
   if (m_Keys.empty()) return engine::LogError("UiAnimator: Keys list is empty.");
+  if (!m_Target) return engine::LogError("UiAnimator: Target is null.");
   Stop();
   m_Steprun = StartRoutine(Run(delay));
 }
@@ -153,7 +154,7 @@ void UiAnimator::Stop() {
   if (!m_Steprun) return;  // the handle of a finished run counts, too
   m_Steprun.Stop();
   m_Steprun = {};
-  if (!m_Keys.empty()) AnimatorRectTransformExtension::SetDataFromKey(*m_Target, m_Keys[0]);
+  if (!m_Keys.empty() && m_Target) AnimatorRectTransformExtension::SetDataFromKey(*m_Target, m_Keys[0]);
   m_IsPlaying = false;
 }
 

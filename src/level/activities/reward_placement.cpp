@@ -127,7 +127,11 @@ void RewardWorldPlacementController::AddToZoneHistory(int zoneID) {
 void RewardWorldPlacementZone::OnCreate() { Activate(false); }
 
 void RewardWorldPlacementZone::OnStart() {
-  engine::Expect(!m_Configs.empty(), "a place for rewards without any");
+  if (m_Configs.empty()) {
+    engine::Vec3 place = Object().Position();
+    return engine::LogError("RewardWorldPlacementZone at Position: ({}, {}, {}) and ZoneID: {} - has Null Config!!!",
+                            place.x, place.y, place.z, m_ZoneID);
+  }
   RegisterAsync();
 }
 engine::Task<void> RewardWorldPlacementZone::RegisterAsync() {
@@ -162,6 +166,7 @@ void RewardWorldPlacementZone::RandomizeConfig() {
 }
 
 InteractionSystem::InteractionOptionalViewData RewardWorldPlacementZone::GetOptionalInteractionViewData() {
+  if (!m_CurrentConfig) return {.descriptionArgs = {"ERROR"}};
   return {.descriptionArgs = {Utils::TextLocalizePresets::GetCurrencyValueText(
               m_CurrentConfig->GetFinalReward(), engine::EnumText(m_CurrentConfig->TypeReward()))}};
 }

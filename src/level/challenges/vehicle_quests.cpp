@@ -42,8 +42,12 @@ std::string QuestData::DescriptionOnGarage() const {
 }
 engine::Task<bool> QuestData::IsClaimed(engine::CancelToken token) const {
   Vehicles vehicle = Config.Vehicle;
-  const engine::Ref container = co_await VehicleResourceContainer::GetContainerAsync();
+  VehicleResourceContainer* container = co_await VehicleResourceContainer::GetContainerAsync();
   if (token.Cancelled()) co_return false;
+  if (!container) {
+    LogError("[IsClaimed] Container is null");
+    co_return false;
+  }
   std::string id = container->GetVehicleIdByType(vehicle);
   if (id.empty()) {
     LogError("[IsClaimed] Vehicle id is null");
@@ -106,13 +110,21 @@ void BaseQuestManager::DeactivateQuests() {
 }
 
 engine::Task<void> BaseQuestManager::UnlockVehicle(IQuestConfig questConfig) {
-  const engine::Ref container = co_await VehicleResourceContainer::GetContainerAsync();
+  VehicleResourceContainer* container = co_await VehicleResourceContainer::GetContainerAsync();
+  if (!container) {
+    LogError("[UnlockVehicle] Container is null");
+    co_return;
+  }
   std::string id = container->GetVehicleIdByType(questConfig.Vehicle);
   if (id.empty()) {
     LogError("[UnlockVehicle] Vehicle id is null");
     co_return;
   }
-  const engine::Ref config = co_await container->GetVehicleConfigByIdAsync(id, LifeToken());
+  VehicleCofiguraton* config = co_await container->GetVehicleConfigByIdAsync(id, LifeToken());
+  if (!config) {
+    LogError("[UnlockVehicle] Vehicle config is null");
+    co_return;
+  }
   StatwellSender::SendEvent(questConfig.StatwellEventName);
   PlayerData::PurchaseVehicle(id);
   GameData::Current().ForceSave();

@@ -4,6 +4,7 @@
 #include "foundation/ui/toast.h"
 #include "foundation/utility.h"
 #include "level/events/event_manager.h"
+#include "net/wire/network_logger.h"
 
 namespace Drav::Multiplayer::Client::GameEvents {
 
@@ -40,6 +41,10 @@ Drav::VehicleManagment::Vehicle* ClientBaseEvent::FindOtherCar(const engine::Col
   return level.SelectedVehicle && level.IsVehicleByCollider(collider, car, true) && !level.IsPlayerVehicle(*car)
              ? car
              : nullptr;
+}
+
+void ClientBaseEvent::LogMissingContent() {
+  Common::NetworkLogger::LogError("UpdateProps сan't update props, obstacles collection is null or empty");
 }
 
 std::string ClientBaseEvent::ToDebugString() const {

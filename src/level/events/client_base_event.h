@@ -65,9 +65,12 @@ class ClientBaseEvent : public Common::GameEvents::IEvent {
   bool IsRunning() const { return IsActive && !IsFinished; }
   bool IsPlayersCar(const engine::Collider& collider) const;
   Drav::VehicleManagment::Vehicle* FindOtherCar(const engine::Collider* collider) const;  // that the player has hit
-  template <class T> static const T* LoadProtoform(std::string_view address) {
-    return engine::Ref(engine::content.FindTemplate(address))->template Get<T>();
+  template <class T>
+  static const T* LoadProtoform(std::string_view address) {  // none when it is broken, which is logged
+    engine::SceneObject* protoform = engine::content.FindTemplate(address);
+    return protoform ? protoform->Get<T>() : nullptr;
   }
+  static void LogMissingContent();
 
   engine::Connections m_WhileActive;
 

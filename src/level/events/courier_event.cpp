@@ -128,6 +128,7 @@ void CourierEvent::EndEvent() {
 
 void CourierEvent::UpdateProps(const std::vector<EventProp>& propData) {
   if (propData.empty()) return;
+  if (!m_ProtoformTrigger || !m_PositionContainer) return LogMissingContent();
   if (m_TargetPositionIndeces.empty())
     m_TargetPositionIndeces =
         Context->SyncHandler.ExtractCustomData<std::vector<int32_t>>(EventCustomDataFlags::TargetPointIndeces);

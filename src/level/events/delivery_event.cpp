@@ -99,6 +99,7 @@ Vec3 DeliveryEvent::CargoPosition() const {
 }
 
 void DeliveryEvent::ShowFreeCargo() {
+  if (!m_ProtoformTrigger || !m_PositionContainer) return LogMissingContent();
   const Vec3 position = CargoPosition();
   m_PropTrigger = EventTrigger::Take(*m_ProtoformTrigger, Context->Object(), position)
                       .Initialize([this](EventTrigger& trigger) { OnPropEnter(trigger); },

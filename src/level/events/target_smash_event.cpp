@@ -46,6 +46,7 @@ int TargetSmashEvent::GetScoreByLevel(int index, int defaultScore) const {
 
 void TargetSmashEvent::UpdateProps(const std::vector<EventProp>& propData) {
   if (propData.empty()) return;
+  if (!m_ProtoformObstacle || !m_ProtoformEventTrigger || !m_Poses) return LogMissingContent();
   for (const EventProp& prop : propData) {
     const int id = prop.UniquePropId;
     if (!m_Targets.contains(id)) {

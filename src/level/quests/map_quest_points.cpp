@@ -15,6 +15,7 @@ namespace Kelto::QuestSystem {
 
 using Drav::Gameplay::Minimap::DynamicMinimapObject;
 using Drav::Gameplay::Minimap::Navigation::MinimapNavigationControler;
+using engine::LogError;
 
 DESCRIBE(MapQuestWorldBase) { FIELDS(_objectsToActivate, _objectsToDeactivate, _onActivate, _onDeactivate); }
 DESCRIBE(MapQuestEntryPoint) {
@@ -31,6 +32,11 @@ DESCRIBE(MapQuestTriggerPoint) {
   FIELD(m_Icon).Optional();
 }
 DESCRIBE(QuestWorldSign) { FIELDS(m_NearDistance, m_MostScale); }
+
+static std::string NameAndPosition(const engine::SceneObject& place) {
+  engine::Vec3 at = place.Position();
+  return fmt::format("Name: {}; Position: ({}, {}, {})", place.Name, at.x, at.y, at.z);
+}
 
 void PutOnGround(engine::SceneObject& place) {
   engine::Vec3 at = place.Position();
@@ -60,14 +66,24 @@ void MapQuestWorldBase::TryUnsubscribeEvents() {
   if (_mapQuestController && _questController) UnsubscribeEvents();  // they may go first when the level ends
 }
 
+void MapQuestWorldBase::ObjectsSetActive(const std::vector<engine::Ref<engine::SceneObject>>& objects,
+                                         bool active) const {
+  for (size_t i = 0; i < objects.size(); ++i) {
+    if (objects[i])
+      objects[i]->SetActive(active);
+    else
+      LogError("Error Objects Set Active!!! Object ({}) is Null!!! {}", i, NameAndPosition(Object()));
+  }
+}
+
 bool MapQuestWorldBase::Activate(bool activate) {
   if (!_inited || (activate == _activated && !_firstActivate)) return false;
   if (activate) {
-    for (const auto& object : _objectsToActivate) object->SetActive(true);
+    ObjectsSetActive(_objectsToActivate, true);
     _onActivate();
     if (_minimapObject) _minimapObject->TryRegister();
   } else {
-    for (const auto& object : _objectsToDeactivate) object->SetActive(false);
+    ObjectsSetActive(_objectsToDeactivate, false);
     _onDeactivate();
     if (_minimapObject) _minimapObject->TryUnregister();
   }

@@ -40,6 +40,7 @@ class MapQuestWorldBase : public engine::Component {
 
  private:
   engine::Task<void> WaitForQuests();
+  void ObjectsSetActive(const std::vector<engine::Ref<engine::SceneObject>>& objects, bool active) const;
   std::vector<engine::Ref<engine::SceneObject>> _objectsToActivate, _objectsToDeactivate;
   engine::Wiring _onActivate, _onDeactivate;
   engine::Ref<Drav::Gameplay::Minimap::DynamicMinimapObject> _minimapObject;  // its mark on the map, if any

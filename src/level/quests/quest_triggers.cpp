@@ -62,11 +62,16 @@ void QuestWorldReaction::Apply(bool condition) {
   if (condition == _isActive && !_firstEvaluate) return;
   _isActive = condition;
   _firstEvaluate = false;
-  for (const auto& object : condition ? _objectsToActivate : _objectsToDeactivate) object->SetActive(condition);
+  ObjectsSetActive(condition ? _objectsToActivate : _objectsToDeactivate, condition);
   if (condition)
     _onActivate();
   else
     _onDeactivate();
+}
+void QuestWorldReaction::ObjectsSetActive(const std::vector<engine::Ref<engine::SceneObject>>& objects,
+                                          bool active) const {
+  for (const auto& object : objects)
+    if (object) object->SetActive(active);
 }
 
 void QuestWorldActionFlags::SubscribeEvents() {
@@ -101,6 +106,14 @@ bool QuestWorldActionResponseVariant::MatchSources(const QuestController& contro
 
 void QuestWorldActionResponse::Evaluate(const QuestController& controller) {
   Apply(std::ranges::any_of(_variants, [&](const auto& variant) { return variant.Match(controller); }));
+}
+
+void QuestWorldActionResponse::ObjectsSetActive(const std::vector<engine::Ref<engine::SceneObject>>& objects,
+                                                bool active) const {
+  QuestWorldReaction::ObjectsSetActive(objects, active);
+  for (size_t i = 0; i < objects.size(); ++i)
+    if (!objects[i])
+      engine::LogError("Error Objects Set Active!!! Object ({}) is Null!!! From - QuestWorldActionResponse", i);
 }
 
 void QuestWorldActionResponseSet::OnEnable() {

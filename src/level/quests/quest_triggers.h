@@ -64,12 +64,16 @@ class QuestWorldAction : public engine::Component {
 class QuestWorldReaction {
   CLASS(QuestWorldReaction, void)
  public:
+  virtual ~QuestWorldReaction() = default;
   void Apply(bool condition);
   bool IsActive() const { return _isActive; }
 
- private:
+ protected:
+  virtual void ObjectsSetActive(const std::vector<engine::Ref<engine::SceneObject>>& objects, bool active) const;
   std::vector<engine::Ref<engine::SceneObject>> _objectsToActivate, _objectsToDeactivate;
   engine::Wiring _onActivate, _onDeactivate;
+
+ private:
   bool _isActive = false, _firstEvaluate = true;
 };
 
@@ -111,6 +115,8 @@ class QuestWorldActionResponse : public QuestWorldReaction {
   void Evaluate(const QuestController& controller);
 
  private:
+  // Names those that are missing.
+  void ObjectsSetActive(const std::vector<engine::Ref<engine::SceneObject>>& objects, bool active) const override;
   std::vector<QuestWorldActionResponseVariant> _variants;  // one that matches is enough
 };
 

@@ -53,12 +53,17 @@ void LocalPlayerCreator::SetNewVehicle(VehicleManagment::Vehicle& vehicle) {
 }
 
 engine::Task<void> LocalPlayerPassiveMode::InitializeAsync(LevelRoomManager& manager) {
-  m_LocalVehicle = engine::Ref(manager.TryGetModule<LocalPlayerCreator>())->LocalVehicle;
+  auto* creator = manager.TryGetModule<LocalPlayerCreator>();
+  if (!creator) co_return NetworkLogger::LogError("[LocalPlayerPassiveMode] Failed: LocalPlayerCreator not found");
+  if (!creator->LocalVehicle)
+    co_return NetworkLogger::LogError("[LocalPlayerPassiveMode] Failed: LocalVehicle is null");
+  m_LocalVehicle = creator->LocalVehicle;
   m_CurrentUserId = m_LocalVehicle->OwnerUserId();
   SetPassiveMode(
       {.IsOn = true, .DisableAfterSeconds = PASSIVE_MODE_SECONDS_OFF_AFTER_LAUNCH, .DisableAfterCollision = true});
 
-  const engine::Ref tracker = engine::world.FindFirst<VehicleManagment::VehicleCollisionTracker>();
+  auto* tracker = engine::world.FindFirst<VehicleManagment::VehicleCollisionTracker>();
+  if (!tracker) co_return NetworkLogger::LogError("[LocalPlayerPassiveMode] Failed: m_CollisionTracker is null");
   tracker->OnCollisionInitiated.Add(this, [this](engine::Collider*) { OnCollision(); });
   using Drav::Gameplay::LowriderGame::LowriderEvents;
   LowriderEvents::OnStartGame.Add(this, &LocalPlayerPassiveMode::LowriderGameStart);

@@ -13,6 +13,7 @@
 #include "level/stations.h"
 #include "level/ui/fitting_panels.h"
 #include "level/ui/game_phone.h"
+#include "records/content_addresses.h"
 #include "vehicle/fuel.h"
 #include "vehicle/gameplay_events.h"
 #include "vehicle_sim/car_controller.h"
@@ -58,16 +59,19 @@ void OfferSchedule::Helped(double now) {
 
 namespace {
 struct OfferKind {
-  const char *LogAgain, *LogNoMore, *LogHelped;
+  const char *Template, *LogMissing, *LogAgain, *LogNoMore, *LogHelped;
 };
-constexpr OfferKind s_Repair{"⚠ Повторное окно ремонта", "⛔ Превышено количество отказов от ремонта.", nullptr};
-constexpr OfferKind s_Refill{" Повторное окно дозаправки.", " Превышено количество отказов от заправки.",
-                             " Топливо пополнено — сбрасываем флаги."};
+constexpr OfferKind s_Repair{GameConstants::RESOURCES_NAME_FITTING_REPAIR, "❌ Не удалось загрузить FittingRepair!",
+                             "⚠ Повторное окно ремонта", "⛔ Превышено количество отказов от ремонта.", nullptr};
+constexpr OfferKind s_Refill{GameConstants::RESOURCES_NAME_FITTING_FUEL,
+                             " Не удалось загрузить FittingRepair (топливо)!", " Повторное окно дозаправки.",
+                             " Превышено количество отказов от заправки.", " Топливо пополнено — сбрасываем флаги."};
 }  // namespace
 
 template <class Panel, class Owner>
 static void ShowOffer(const OfferKind& kind, Owner& owner, OfferSchedule& offer, Vehicle& vehicle) {
   if (offer.IsOnScreen() || vehicle.DamageController->IsBeingRestored()) return;
+  if (!engine::content.Has(kind.Template)) return engine::LogError("{}", kind.LogMissing);
   Panel& panel = Drav::UI::Panels::New<Panel>();
   panel.Initialize(vehicle);
   offer.Shown();

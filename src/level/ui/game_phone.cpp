@@ -86,10 +86,14 @@ void GamePhoneConfirmationController::DisplayConfirmation(const std::string& mai
   _phoneWindowsController->Display(_windowsGroupType);
 }
 
-void ButtonGamePhone::Init() {
-  _controller = Object().GetInParents<GamePhoneController>();
-  engine::Expect(bool(_controller), "a phone's button that stands in no phone");
+bool ButtonGamePhone::Init() {
+  if (!_controller) _controller = Object().GetInParents<GamePhoneController>();
+  if (!_controller) {
+    engine::LogError("Error Init Button Game Phone!!! Controller is Null!!! Name: {}", Object().Name);
+    return false;
+  }
   Get<engine::ui::Button>()->OnClick.Add(this, &ButtonGamePhone::OnButtonClick);
+  return true;
 }
 void ButtonGamePhone::StatwellSendEventSuccessClick() const {
   if (!_statwellEventNameSuccessClick.empty()) Drav::StatwellSender::SendEvent(_statwellEventNameSuccessClick);
@@ -117,9 +121,9 @@ void ButtonGamePhoneGarage::OnConfirmationCallback(bool result) {
   if (!result) return _controller->ReturnToMainMenu();
   LevelManager()->LeaveLevel(true, false);
 }
-void ButtonGamePhoneLowrider::Init() {
+bool ButtonGamePhoneLowrider::Init() {
   Object().SetActive(UiManager::Lowrider() != nullptr);
-  ButtonGamePhone::Init();
+  return ButtonGamePhone::Init();
 }
 void ButtonGamePhoneLowrider::OnButtonClick() {
   _controller->Close();

@@ -70,7 +70,7 @@ class GamePhoneController : public Drav::UI::BasePanel {
 class ButtonGamePhone : public engine::Component {
   CLASS(ButtonGamePhone, engine::Component)
  public:
-  virtual void Init();
+  virtual bool Init();
   virtual void OnButtonClick() = 0;
 
  protected:
@@ -119,7 +119,7 @@ class ButtonGamePhoneGarage : public ButtonConfirmationGamePhone {
 class ButtonGamePhoneLowrider : public ButtonGamePhone {  // hidden where nobody plays it
   CLASS(ButtonGamePhoneLowrider, ButtonGamePhone)
  public:
-  void Init() override;
+  bool Init() override;
   void OnButtonClick() override;
 };
 class ButtonGamePhoneRepairCar : public ButtonGamePhone {
