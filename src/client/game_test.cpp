@@ -196,6 +196,18 @@ TEST_CASE("a player without a server is told so, tries again when it is there, a
   CHECK(again.Lines("Money: ").at(0) == money);
 }
 
+TEST_CASE("whoever shares a banned address reads that, also when he looks for others, and drives alone") {
+  Servers servers(false);
+  std::filesystem::create_directories(servers.Folder.Path + "/servers");
+  std::ofstream(servers.Folder.Path + "/servers/banned.txt") << "127.0.0.1 somebody else in this house\n";
+  servers.Start();
+  Player player(servers, "neighbour", R"(
+    until chat_banned 90; click key_ok; until scenes/garage 60; recover 60; click buttonPlay; click With others
+    until chat_banned 60; picture banned; click key_garage; recover 60; click buttonPlay; click Alone in the city
+    click level_town; until scenes/town 90; recover 60; quit)");
+  CHECK(player.Finish());
+}
+
 TEST_CASE("damaged content is named with its place, and the rest of the game works") {
   Servers servers;
   std::string content = servers.Folder.Path + "/content";

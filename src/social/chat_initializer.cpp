@@ -99,26 +99,28 @@ void ChatInitializer::Start(const ConnectionRegionData& data, std::shared_ptr<Te
   ChatClient::IsMobilePlatform = Kiv::GameSettings::IsMobilePlatform();
 }
 
+static const TesselChat::SocketManager* Socket() {
+  return ChatClient::ConnectionManager ? ChatClient::ConnectionManager->Socket() : nullptr;
+}
+
 // False as soon as the connection fails, or when the login takes too long. A frame that takes long counts as a moment.
 engine::Task<bool> ChatInitializer::LoggedIn(float timeout) {
-  auto socket = []() -> const TesselChat::SocketManager* {
-    return ChatClient::ConnectionManager ? ChatClient::ConnectionManager->Socket() : nullptr;
-  };
-  co_await engine::Until([=] { return socket() && (socket()->IsOpen() || socket()->IsClosed()); });
+  co_await engine::Until([] { return Socket() && (Socket()->IsOpen() || Socket()->IsClosed()); });
   double end = engine::loop.Time.Unscaled + double(timeout);
   co_await engine::Until([=] {
-    const TesselChat::SocketManager* now = socket();
+    const TesselChat::SocketManager* now = Socket();
     return !now || now->IsClosed() || now->IsConnected() || engine::loop.Time.Unscaled >= end;
   });
-  co_return socket() && socket()->IsConnected();
+  co_return ChatClient::IsConnected();
 }
 
 engine::Task<bool> ChatInitializer::TryConnect(ConnectionRegionData data, int, int timeout) {
   if (m_TestConnectionModules.empty()) m_TestConnectionModules = Modules(false);
   Start(data, std::make_shared<TestConnectionUserDataProvider>(), m_TestConnectionModules);
-  bool loggedIn = co_await LoggedIn(float(timeout));
+  const bool loggedIn = co_await LoggedIn(float(timeout));
+  const bool answered = loggedIn || (Socket() && Socket()->IsBanned());  // who is banned can still drive alone
   ChatClient::Disconnect();
-  co_return loggedIn;
+  co_return answered;
 }
 
 engine::Task<bool> ChatInitializer::Connect(ConnectionRegionData data, float timeout) {

@@ -145,20 +145,26 @@ void DisconectHandler::OnStart() {
   m_LobbyController->Net().ClientNetworkEvents.OnDisconnected.Add(this, &DisconectHandler::Disconect);
 }
 
+static void GoBack() {
+  if (auto* garage = EntryPoint::Get<UI::UiGarageController>()) garage->Click(UI::ButtonKey::Back);
+}
+
 void DisconectHandler::Disconect(DisconnectCause cause) {
   m_Rooms->ClearCachedRooms();  // none of them may be there when the player comes back
   if (!m_LobbyUiController->RoomListPanel->IsOpen() || cause == DisconnectCause::ApplicationQuit) return;
-  ServerError(Drav::UI::DisconectingHandler::Reason(cause), engine::Translate("key_retry"), [self = engine::Ref(this)] {
-    if (self) self->ReConntect();
-  });
+  const std::string reason = Drav::UI::DisconectingHandler::Reason(cause);
+  if (cause == DisconnectCause::Banned)  // another try would end the same
+    Drav::UI::DisconectingHandler::ShowPanel(reason, engine::Translate("key_garage"), GoBack);
+  else
+    ServerError(reason, engine::Translate("key_retry"), [self = engine::Ref(this)] {
+      if (self) self->ReConntect();
+    });
   m_LobbyUiController->StartWait();
   services.LeaveLocalChatRoom();
 }
 void DisconectHandler::ServerError(const std::string& description, const std::string& textButton,
                                    std::function<void()> buttons) {
-  Drav::UI::DisconectingHandler::ShowPanel(description, textButton, std::move(buttons), [] {
-    if (auto* garage = EntryPoint::Get<UI::UiGarageController>()) garage->Click(UI::ButtonKey::Back);
-  });
+  Drav::UI::DisconectingHandler::ShowPanel(description, textButton, std::move(buttons), GoBack);
 }
 void DisconectHandler::ReConntect() { m_LobbyController->ConnectAndJoinLobbyIfNeed().Detach(); }
 

@@ -85,10 +85,11 @@ enum class DisconnectCause : uint8_t {
   ClientTimeout,
   ServerDisconnected,
   ApplicationQuit,
-  ConnectionAnotherDevice
+  ConnectionAnotherDevice,
+  Banned  // never on the wire
 };
 ENUM(DisconnectCause, None, UnknownServerError, UnknownClientError, ServerTimeout, ClientTimeout, ServerDisconnected,
-     ApplicationQuit, ConnectionAnotherDevice)
+     ApplicationQuit, ConnectionAnotherDevice, Banned)
 
 // What a command carries, on its way out and after its arrival.
 struct CommandContent {

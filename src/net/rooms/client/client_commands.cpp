@@ -26,7 +26,8 @@ void CmdLobbyJoinOrCreate(Networker& networker, const NetworkCommand& command) {
   if (!IsOk(code) || Extensions::IsBlank(lobbyName)) {
     NetworkLogger::LogError("[CmdLobbyJoinOrCreate] Failed, responceCode: {}, lobbyName: {}", engine::EnumText(code),
                             lobbyName);
-    return networker.Disconect(DisconnectCause::UnknownServerError);
+    const bool isBanned = code == ResponseCode::UnavailableFromServer;
+    return networker.Disconect(isBanned ? DisconnectCause::Banned : DisconnectCause::UnknownServerError);
   }
   auto lobby = std::make_shared<LobbyClientView>(LobbyClientView{lobbyName});
   networker.Client->CurrentLobby = lobby;
