@@ -33,8 +33,9 @@ static engine::Task<bool> PingServer(std::string url, int timeout) {
   engine::Completion<void> ended;
   auto answered = std::make_shared<bool>(false);
   auto ask = [](std::string url, engine::Completion<void> ended, std::shared_ptr<bool> answered) -> engine::Task<void> {
-    engine::HttpAnswer answer = co_await engine::Fetch({.Url = std::move(url)});
+    engine::HttpAnswer answer = co_await engine::Fetch({.Url = url});
     *answered = answer.Result == engine::HttpResult::Success;
+    if (!*answered) engine::LogError("The service at {} can't be used: {}", url, answer.Error);
     ended.Set();
   };
   ask(std::move(url), ended, answered).Detach();

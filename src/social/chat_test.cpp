@@ -77,8 +77,12 @@ TEST_CASE("a player logs in, keeps his name, and comes back after a restart and 
   CHECK(world.Result(ChatClient::ConnectionManager->RequestRemoteDate()).value_or(0) > 0);
 
   uint16_t port = world.Server->Port();
+  log.emplace();
   world.Server.reset();
   CHECK(world.StepUntil([] { return !ChatInitializer::Instance().IsConnected(); }));
+  world.StepUntil([end = engine::loop.Time.Real + 5] { return engine::loop.Time.Real > end; });
+  CHECK(log->Count(engine::LogLevel::Error) == 1);  // though it tries again each second
+  log.reset();
   world.StartServer(port);
   CHECK(world.StepUntil([] { return ChatInitializer::Instance().IsConnected(); }));
   CHECK(PlayerData::GetUserIdentifier() == id);

@@ -75,8 +75,7 @@ engine::Task<ChatRequest::Reply> ChatRequest::Send(engine::WebSocket& socket) co
 SocketManager::SocketManager(const std::string& url, EventManager& eventManager)
     : m_EventManager(eventManager), m_Socket(std::make_unique<engine::WebSocket>(url)) {
   m_Socket->OnMessage.Add(this, [this](const std::string& data) { HandleMessage(data); });
-  m_Socket->OnError.Add(
-      this, [](const std::string& error) { ChatLogger::LogError("[SocketManager] WebSocket Error: " + error); });
+  m_Socket->OnError.Add(this, [this](const std::string& error) { OnError(error); });
   m_Socket->OnClose.Add(this, [this](uint16_t code) {
     m_Code = code;
     HandleClose();
@@ -164,8 +163,15 @@ engine::Task<void> ConnectionManager::StayConnected(bool isReconnect, engine::Ca
     std::string referrer = co_await asking.With(wanted);
     m_Socket = std::make_unique<SocketManager>(Address(isReconnect, referrer), m_EventManager);
     engine::CancelSource open(wanted);
+    m_Socket->OnError.Add(this, [this](const std::string& error) {
+      if (!std::exchange(m_IsAway, true))  // once, however long it lasts
+        ChatLogger::LogError("The chat can't be reached: " + error);
+    });
     m_Socket->OnConnectionStateChanged.Add(this, [this, token = open.Token()](bool connected) {
-      if (connected) Ping(token).Detach();
+      if (connected) {
+        m_IsAway = false;
+        Ping(token).Detach();
+      }
       OnConnectionStateChanged(connected);
     });
     co_await engine::Until([this] { return m_Socket->IsClosed(); }, wanted);

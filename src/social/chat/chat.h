@@ -72,6 +72,7 @@ class SocketManager final : public engine::Living {
   ~SocketManager() override;
 
   engine::ReplayEvent<bool> OnConnectionStateChanged;
+  engine::Event<const std::string&> OnError;
   bool IsOpen() const { return m_Socket->CurrentState() == engine::WebSocket::State::Open; }
   bool IsConnected() const { return m_IsConnected; }  // and logged in: before, the chat is told nothing
   bool IsClosed() const { return m_Closed; }
@@ -129,6 +130,7 @@ class ConnectionManager final : public engine::Living {
   std::unique_ptr<SocketManager> m_Socket;
   engine::CancelSource m_Wanted;
   int64_t m_PingRemoteDate = 0;
+  bool m_IsAway = false;  // and the log says so
 };
 
 class Chat {
