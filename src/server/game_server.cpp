@@ -25,13 +25,12 @@ using Network::Server::Data::ServerUserSavesDatabase;
 using Network::Server::Saves::ServerSaveSystem;
 using ServiceServer::HttpServiceServer;
 
-// A room's events are set up by the player who makes it, from his remote settings. The server's own say how far he may
-// go: those of the content, and over them its file.
+// A room's events are set up by the player who makes it, from his remote settings. The server's own say only how far he
+// may go: those of the content, and over them its file.
 static void ReadEventLimits(const std::string& path, Multiplayer::Server::ServerManager& rooms) {
-  using Multiplayer::Common::GameEvents::EventConfigBuilder;
+  using namespace Multiplayer::Common::GameEvents;
   namespace Flags = Spanlet::Modules::RemoteConfig;
-  struct Settings final : EventConfigBuilder::Source {
-    explicit Settings(Spanlet::Sdk::RemoteSettings* file) : File(file) {}
+  struct Shipped final : EventConfigBuilder::Source {
     bool Get(std::string_view key, bool defaultValue) const override {
       return Flags::ParseFlagBool(Text(key)).value_or(defaultValue);
     }
@@ -39,18 +38,31 @@ static void ReadEventLimits(const std::string& path, Multiplayer::Server::Server
       return Flags::ParseFlagInt(Text(key)).value_or(defaultValue);
     }
     std::string_view Text(std::string_view key) const {
-      const std::string* text = File ? File->Find(key) : nullptr;
-      if (text) return *text;
-      auto shipped = Shipped.find(std::string(key));
-      return shipped == Shipped.end() ? std::string_view() : shipped->second;
+      auto shipped = All.find(std::string(key));
+      return shipped == All.end() ? std::string_view() : shipped->second;
     }
-    Spanlet::Sdk::RemoteSettings* File;
-    std::map<std::string, std::string> Shipped = Spanlet::SpanletConfig::Flags();
+    std::map<std::string, std::string> All = Spanlet::SpanletConfig::Flags();
+  };
+  static constexpr std::pair<std::string_view, int32_t EventSystemSetup::*> limits[] = {
+      {Const::RC_KEY_GE_REWARD_FIRST_PLACE, &EventSystemSetup::RewardForFirstPlace},
+      {Const::RC_KEY_GE_REWARD_SECOND_PLACE, &EventSystemSetup::RewardForSecondPlace},
+      {Const::RC_KEY_GE_REWARD_THIRD_PLACE, &EventSystemSetup::RewardForThirdPlace},
+      {Const::RC_KEY_GE_REWARD_OTHER_PLACES, &EventSystemSetup::RewardForOtherPlaces},
+      {Const::RC_KEY_GE_COOLDOWN_BETWEEN_EVENTS, &EventSystemSetup::DurationCooldownBetweenEvents},
   };
   Spanlet::SpanletConfig::LoadConfig(options.Text("content") + "/platform/services.json");
+  rooms.EventLimits = rooms.UsualEvents = EventConfigBuilder::Build(Shipped());
   Spanlet::Sdk::RemoteSettingsFile file(path);
-  rooms.EventLimits = EventConfigBuilder::Build(Settings(&file));
-  rooms.UsualEvents = EventConfigBuilder::Build(Settings(nullptr));
+  for (auto [key, limit] : limits) {
+    const std::string* text = file.Find(key);
+    if (!text) continue;
+    const std::optional<int> value = Flags::ParseFlagInt(*text);
+    if (value)
+      rooms.EventLimits.*limit = *value;
+    else
+      engine::LogWarning("{}: {} has to be a whole number, not '{}'; {} stays", path, key, *text,
+                         rooms.EventLimits.*limit);
+  }
   file.WarnOfUnasked();
 }
 

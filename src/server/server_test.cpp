@@ -487,14 +487,17 @@ TEST_CASE("the server's own settings say how much rooms may pay, and how often")
   server.Server.reset();
   std::ofstream(server.Folder.Path + "/server/remote_config.json")
       << R"({ "ge_reward_first_place": 40000, "ge_cooldown_between_events": 300, "ge_reward_second_place": "much",
-              "ge_reward_thrid_place": 9 })";
+              "ge_reward_thrid_place": 9, "ge_active": false })";
   engine::options.Set("content", "content");
   engine::LogCapture log;
   server.Start();
   CHECK(log.Contains("there is no setting 'ge_reward_thrid_place' here; did you mean 'ge_reward_third_place'?"));
+  CHECK(log.Contains("there is no setting 'ge_active' here"));  // whether there are events, the players say
   const auto& limits = server.Server->Rooms().EventLimits;
   CHECK(limits.RewardForFirstPlace == 40000);
   CHECK(limits.DurationCooldownBetweenEvents == 300);
-  CHECK(limits.RewardForSecondPlace == 15000);  // nonsense leaves the default
-  CHECK(limits.RewardForThirdPlace == server.Server->Rooms().UsualEvents.RewardForThirdPlace);  // the content's
+  const auto& contents = server.Server->Rooms().UsualEvents;
+  CHECK(limits.RewardForSecondPlace == contents.RewardForSecondPlace);
+  CHECK(log.Contains("ge_reward_second_place has to be a whole number, not 'much'"));
+  CHECK(limits.RewardForThirdPlace == contents.RewardForThirdPlace);
 }
