@@ -92,9 +92,12 @@ std::string GameServer::Start() {
     return "There is no service key: service.key in the data folder is empty, or can't be read or written.";
   if (key.size() < Kelto::Utils::XXTEA::ShortestKey) return "The service key needs at least 13 characters.";
   if (std::string fault = ServerDatabase::Initialize(); !fault.empty()) return fault;
-  if (std::string fault = ServerDatabase::FindLeftBehind(ServerUserSavesDatabase::Kept()); !fault.empty()) return fault;
   ServerUserSavesDatabase::InitializeDatabase();
-  if (!ServerUserSavesDatabase::Answers())
+  const engine::StoreStatus status = ServerUserSavesDatabase::Open();
+  if (status == engine::StoreStatus::Refused)
+    return "The saves' database refuses the login: check user, password and authSource in database.";
+  if (std::string fault = ServerDatabase::FindLeftBehind(ServerUserSavesDatabase::Kept()); !fault.empty()) return fault;
+  if (status == engine::StoreStatus::Unavailable)
     engine::LogError("The saves' database doesn't answer. Until it does, players can neither load nor save.");
   if (std::string fault = ServerSaveSystem::InitializeAsync(folder + "/state.json"); !fault.empty()) return fault;
 

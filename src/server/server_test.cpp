@@ -322,6 +322,9 @@ TEST_CASE("a database that can't be used ends the start with a message; a user a
   engine::options.Set("database-user", "root");
   engine::options.Set("database-password", "a@b/c?");
   CHECK(GameServer().Start() == "");
+  const FakeMongo mongo;
+  engine::options.Set("database", fmt::format("mongodb://ann:wrong@127.0.0.1:{}", mongo.Port()));
+  CHECK(GameServer().Start().starts_with("The saves' database refuses the login"));
 }
 
 TEST_CASE("the gangs are fetched from the chat at the start, and a week's trophies are posted to it") {

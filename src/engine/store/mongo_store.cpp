@@ -7,6 +7,7 @@
 #include "engine/core/log.h"
 #include "engine/store/bson.h"
 #include "engine/store/document_store.h"
+#include "engine/text/unicode.h"
 
 namespace engine {
 namespace {
@@ -117,7 +118,8 @@ class MongoStore final : public DocumentStore {
   template <class F> StoreStatus WithCollection(const std::string& collection, F work) {
     if (!MayTry()) return StoreStatus::Unavailable;
     const StoreStatus status = Try(collection, work);
-    m_NextTry = status == StoreStatus::Unavailable ? (Clock::now() + PauseAfterFailure).time_since_epoch().count() : 0;
+    const bool isAway = status == StoreStatus::Unavailable || status == StoreStatus::Refused;
+    m_NextTry = isAway ? (Clock::now() + PauseAfterFailure).time_since_epoch().count() : 0;
     return status;
   }
   // While the server is away each call would wait for seconds, and all that queue behind it. So only one at a time
@@ -147,6 +149,8 @@ class MongoStore final : public DocumentStore {
                    error.domain == MONGOC_ERROR_CLIENT;
     const bool isSaid = passing && m_NextTry != 0;
     if (!isSaid) LogError("store: {}", error.message);
+    // A line that breaks during the login has the same code. Only what the server answers is a refusal.
+    if (ToLower(error.message).find("authentication failed") != std::string::npos) return StoreStatus::Refused;
     return passing ? StoreStatus::Unavailable : StoreStatus::Failed;
   }
   static StoreStatus Unstorable(const std::string& collection) {

@@ -160,6 +160,12 @@ TEST_CASE("a database that is gone, slow or back again") {
   }
   CHECK(status == StoreStatus::Ok);
   CHECK(log.Count(LogLevel::Error) > 0);
+
+  // A login that is refused is not one that nobody answers.
+  address.insert(address.find("127"), "ann:secret@");
+  CHECK(OpenMongo(address, "test", error)->Find("Players", "Name", "Ann", found) == StoreStatus::Refused);
+  mongo->DelayMilliseconds = 1000;
+  CHECK(OpenMongo(address, "test", error)->Find("Players", "Name", "Ann", found) == StoreStatus::Unavailable);
 }
 
 TEST_CASE("what lies in a file moves to MongoDB and back, with the database's identity") {

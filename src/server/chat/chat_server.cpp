@@ -66,24 +66,27 @@ const std::map<TypeMessage, ChatServer::Handler>& ChatServer::Handlers() {
 }
 
 // After a start of the machine the database may come later than the chat.
-static void WaitUntilItAnswers(engine::DocumentStore& store) {
+static std::string WaitUntilItAnswers(engine::DocumentStore& store) {
   using Clock = std::chrono::steady_clock;
   JsonValue ignored;
   for (Clock::time_point nextLine{}; !StopRequested; std::this_thread::sleep_for(std::chrono::seconds(1))) {
-    if (store.Find("ChatUsers", "_id", "none", ignored) != engine::StoreStatus::Unavailable) return;
+    const engine::StoreStatus status = store.Find("ChatUsers", "_id", "none", ignored);
+    if (status == engine::StoreStatus::Refused)
+      return "The chat's database refuses the login: check user, password and authSource in chat-database.";
+    if (status != engine::StoreStatus::Unavailable) return {};
     if (Clock::now() < nextLine) continue;
     nextLine = Clock::now() + std::chrono::minutes(1);
     engine::LogWarning("chat: waiting for the database, which doesn't answer");
   }
+  return "The chat was stopped while it waited for its database.";
 }
 
 std::string ChatServer::Start() {
   std::string fault;
   auto store = OpenStore(fault);
   if (!fault.empty()) return fault;
-  if (!m_Options.Database.empty()) WaitUntilItAnswers(*store);
-  if (StopRequested) return "The chat was stopped while it waited for its database.";
-  fault = FindLeftBehind(*store);
+  if (!m_Options.Database.empty()) fault = WaitUntilItAnswers(*store);
+  if (fault.empty()) fault = FindLeftBehind(*store);
   if (!fault.empty()) return fault;
   std::unique_ptr<engine::StoreLease> lease;
   if (!m_Options.Database.empty()) {

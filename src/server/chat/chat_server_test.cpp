@@ -1011,6 +1011,13 @@ TEST_CASE("a second chat on the same database doesn't start, and the next one do
   CHECK(ChatServer({.Folder = west.Path, .Database = mongo.Address()}).Start() == "");
 }
 
+TEST_CASE("a chat whose database refuses the login ends with words instead of waiting") {
+  engine::LogCapture log;
+  const FakeMongo mongo;
+  const std::string database = fmt::format("mongodb://ann:wrong@127.0.0.1:{}", mongo.Port());
+  CHECK(ChatServer({.Database = database}).Start().starts_with("The chat's database refuses the login"));
+}
+
 TEST_CASE("a flood of one kind of line fills no disk and hides no other") {
   std::vector<std::string> lines;
   Drav::LogLimit limit([&](std::string_view line) { lines.emplace_back(line); });

@@ -17,7 +17,7 @@ StoreStatus Collection::Open() {
   if (m_Opened) return StoreStatus::Ok;
   StoreStatus status = m_Store->Open(m_Name, m_Keys);
   // Old data may break the rule that keys are unique; it is served all the same.
-  if (status == StoreStatus::Unavailable) return status;
+  if (status == StoreStatus::Unavailable || status == StoreStatus::Refused) return status;
   m_Opened = true;
   return StoreStatus::Ok;
 }

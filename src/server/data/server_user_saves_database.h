@@ -31,7 +31,7 @@ class ServerUserSavesDatabase {
   static bool IsInitialized() { return s_IsInitialized; }
   static void InitializeDatabase();  // once
   static engine::KeptCollections Kept();
-  static bool Answers() { return s_UsersCollection->Open() != engine::StoreStatus::Unavailable; }
+  static engine::StoreStatus Open() { return s_UsersCollection->Open(); }
   static void Dispose();
 
   // With `createIfMissing`, nothing means that the database failed, never that the player is new.

@@ -207,6 +207,11 @@ JsonValue FakeMongo::Run(const JsonValue& command) {
   } else if (name == "createIndexes") {
     for (const JsonValue& index : command["indexes"].Items())
       if (index["unique"].AsBool()) m_Unique[collection].insert(index["key"].Items().front().Key);
+  } else if (name == "saslStart") {  // nobody has a login here
+    answer.Set("ok", 0.0);
+    answer.Set("code", 18);
+    answer.Set("errmsg", "Authentication failed.");
+    return answer;
   } else if (name != "ping" && name != "endSessions" && name != "killCursors") {
     answer.Set("ok", 0.0);
     answer.Set("code", 59);
