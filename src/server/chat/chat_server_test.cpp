@@ -937,7 +937,7 @@ TEST_CASE("who stays away for long makes room: passers-by are forgotten, and a f
 
   Player &ann = chat.Connect(), &eve = chat.Connect();
   CHECK(chat.Ask(ann, CLAN_CREATE, Chat::GangOf("Road")) == "");
-  CHECK(chat.Ask(eve, CLAN_CREATE, Chat::GangOf("Rail")) == "OTHER");
+  CHECK(chat.Ask(eve, CLAN_CREATE, Chat::GangOf("Rail")) == "CLAN_TOO_MANY");
   chat.Restart();
   const std::string gangs = chat.Http(s_GangsRoute, "").Body;
   CHECK(engine::ParseJson(gangs)->Size() == Limits::MaxGangs);

@@ -271,9 +271,9 @@ ChatServer::Reply ChatServer::CreateClan(User& user, const Message& request) {
   if (!Limits::IsPlain(clan.Icon, Limits::LongestIcon)) return Refusal("OTHER");
   if (!MayTake(user, ShareOf(user).Founding)) {
     engine::LogWarning("chat: too many players found gangs from the address {}", user.Kept.Address);
-    return Refusal("OTHER");
+    return Refusal("CLAN_TOO_MANY");
   }
-  if (!HasRoomInGangs()) return Refusal("OTHER");
+  if (!HasRoomInGangs()) return Refusal("CLAN_TOO_MANY");
   for (const std::string& name : ShownNames(clan)) m_GangNames.Add(name);
   Gang& gang = m_Gangs[clan.ID];
   gang.Clan = std::move(clan);

@@ -71,7 +71,7 @@ engine::Task<void> ClanModule::CreateClan(std::string name, std::string descript
       TypeMessage::CLAN_CREATE,
       Content({{"clanName", name}, {"clanDesc", description}, {"clanIcon", icon}, {"clanTag", tag}}),
       {Reason::CLAN_REQUEST_ACTIVE, Reason::CLAN_TAG_TOO_LONG, Reason::CLAN_DESC_OBSCENE, Reason::CLAN_DESC_TOO_LONG,
-       Reason::CLAN_TAG_OBSCENE, Reason::CLAN_NAME_INVALID, Reason::CLAN_USER_IN_CLAN});
+       Reason::CLAN_TAG_OBSCENE, Reason::CLAN_NAME_INVALID, Reason::CLAN_USER_IN_CLAN, Reason::CLAN_TOO_MANY});
 }
 engine::Task<void> ClanModule::CreateJoinRequest(std::string clanId) {
   return AskServer(TypeMessage::CLAN_JOIN_REQUEST, Content({{"clanId", clanId}}),

@@ -146,6 +146,7 @@ static std::string TermOfRefusal(Reason reason) {
     case Reason::CLAN_USER_IN_CLAN: return "clans_already_member";
     case Reason::CLAN_REQUEST_ACTIVE: return "clans_already_asked";
     case Reason::CLAN_NOT_OWNER: return "clans_only_owner";
+    case Reason::CLAN_TOO_MANY: return "clans_too_many";
     default: return "key_error_occurred_try_again";
   }
 }
