@@ -27,25 +27,6 @@ namespace Drav {
 
 namespace Timed = Multiplayer::Client::GameEvents;
 
-static float* CameraSensitivity(bool vertical) {
-  auto* level = EntryPoint::Get<LevelManager>();
-  Kiv::CarControllerInput* input = level ? level->CarControllerInput.get() : nullptr;
-  if (!input) return nullptr;
-  if (Kiv::GameSettings::IsMobilePlatform())
-    return vertical ? &input->SensivityViewDeltaVerticalMobile : &input->SensivityViewDeltaHorizontalMobile;
-  return vertical ? &input->SensivityViewDeltaVerticalPC : &input->SensivityViewDeltaHorizontalPC;
-}
-
-// The settings panel changes it, but a level may be played without ever opening that.
-static void RestoreCameraSensitivity() {
-  for (bool vertical : {false, true}) {
-    std::string key = vertical ? "SensitivityVertical" : "SensitivityHorizontal";
-    float* sensitivity = CameraSensitivity(vertical);
-    if (sensitivity && Data::GameData::Current().HasKey(key))
-      *sensitivity = float(Data::GameData::Current().GetInt(key, 0)) / 10;
-  }
-}
-
 static void ShowLevelFacts(engine::DebugGui& gui) {
   auto* level = EntryPoint::Get<LevelManager>();
   if (!level) return;
@@ -68,7 +49,10 @@ void FillLevelHooks() {
   using Gameplay::Minimap::MultiplayerVehicleMapObject;
 
   GameplayDebugWindow::ShowLevelFacts = ShowLevelFacts;
-  services.CameraSensitivity = CameraSensitivity;
+  services.CameraSensitivity = [](bool vertical) {
+    auto* level = EntryPoint::Get<LevelManager>();
+    return level ? level->CameraSensitivity(vertical) : nullptr;
+  };
   services.LeaveLevel = [] {
     if (auto* hud = EntryPoint::Get<Gameplay::UI::UiManager>()) hud->Click(Gameplay::UI::ButtonKey::Garage);
   };
@@ -105,7 +89,6 @@ void FillLevelHooks() {
 void ListenInLevels(engine::Connections& connections) {
   using Gameplay::Events::GameplayEvents;
   using Kelto::QuestSystem::QuestHUDInfo;
-  connections += GameplayEvents::OnLevelStarterd.Add(&RestoreCameraSensitivity);
   connections += Kiv::CameraController::OnChangeCameraIndex.Add(&GameplayEvents::InvokeChangeCameraIndex);
   connections += Kiv::CameraController::OnChangeCameraControl.Add(&GameplayEvents::InvokeChangeCameraControl);
   connections +=

@@ -45,6 +45,7 @@ void DriftScorePanel::SetTextBest(std::string_view text) {
 
 void DriftManager::Initialize() {
   GameplayEvents::OnSetVehicleDriftPhysics.Add(this, &DriftManager::InitializeDriftPhysics);
+  if (LevelManager::IsDriftMode) InitializeDriftPhysics();
 }
 
 void DriftManager::InitializeDriftPhysics() {

@@ -6,11 +6,13 @@
 
 #include "app/data_transfer.h"
 #include "app/panels/dialog_message.h"
+#include "data/game_data.h"
 #include "data/player_data.h"
 #include "driver/camera_controller.h"
 #include "driver/car_controller_input.h"
 #include "driver/game_controller.h"
 #include "driver/player_controller.h"
+#include "engine/core/reset.h"
 #include "engine/render/camera.h"
 #include "engine/text/localization.h"
 #include "foundation/ui/base_panel.h"
@@ -43,6 +45,7 @@ using Events::GameplayEvents;
 using Multiplayer::Client::Gameplay::Room::LocalPlayerCreator;
 
 DESCRIBE(LevelManager) { FIELD(m_DefaultSpawnPoint).Optional(); }
+static const engine::AtReset s_AtReset{[] { LevelManager::IsDriftMode = false; }};
 
 void LevelManager::RequireLevelMode(const char* operation) const {
   if (CurrentMode != SceneMode::Single && CurrentMode != SceneMode::Multiplayer)
@@ -109,6 +112,7 @@ void LevelManager::InitVehicle(Vehicle& vehicle) {
   SelectedVehicle = vehicle;
   DataTransfer::SetSelectedVehicleId(vehicle.Id());  // wherever he goes from here
   vehicle.Initialize(true, true, true);
+  ApplyDriftMode();
   engine::Ref(Kiv::GameController::Instance())->Init(vehicle.CarController.get());
   ApplyHolds();
   vehicle.CarController->RB->EnterTriggersAgain();  // pumps, races and jobs only know the player's car
@@ -187,9 +191,23 @@ void LevelManager::SetVehicleCanControl(bool canControl, bool enableHandbrake) {
   m_HoldOfDevelopers = Take((canControl ? 0 : DriverHold::Driving) | (enableHandbrake ? DriverHold::Handbrake : 0));
 }
 
+float* LevelManager::CameraSensitivity(bool vertical) const {
+  Kiv::CarControllerInput* input = CarControllerInput.get();
+  if (!input) return nullptr;
+  if (Kiv::GameSettings::IsMobilePlatform())
+    return vertical ? &input->SensivityViewDeltaVerticalMobile : &input->SensivityViewDeltaHorizontalMobile;
+  return vertical ? &input->SensivityViewDeltaVerticalPC : &input->SensivityViewDeltaHorizontalPC;
+}
+
 void LevelManager::SetCarControllerInput(Kiv::CarControllerInput* input) {
   if (input) CarControllerInput = input;
   ApplyHolds();
+  // The settings panel changes it, but a level may be played without ever opening that.
+  for (bool vertical : {false, true}) {
+    const char* key = vertical ? "SensitivityVertical" : "SensitivityHorizontal";
+    float* sensitivity = CameraSensitivity(vertical);
+    if (sensitivity && GameData::Current().HasKey(key)) *sensitivity = float(GameData::Current().GetInt(key, 0)) / 10;
+  }
 }
 void LevelManager::SetPlayerController(Kiv::PlayerController* controller) {
   if (controller) PlayerController = controller;
@@ -296,19 +314,24 @@ void LevelManager::AskToLeave(Leaving what, std::function<void()> leave, const c
       .Detach();
 }
 
+void LevelManager::ApplyDriftMode() {
+  if (IsDriftMode)
+    SelectedVehicle->CarController->SetPhysicsDrift();  // some cars have none
+  else
+    SelectedVehicle->CarController->SetPhysicsDefault();
+}
+
 void LevelManager::ToggleDriftMode() {
   if (!SelectedVehicle) return;
-  Kiv::CarController& car = *SelectedVehicle->CarController;
+  const Kiv::CarController& car = *SelectedVehicle->CarController;
   if (!car.CanUsePhysicsDrift()) return Toast::Show(engine::Translate("level_no_drift_mode"));
-  if (car.IsUsedPhysicsDrift()) {
-    car.SetPhysicsDefault();
-    Toast::Show(engine::Translate("key_drift_mode_disabled"), 1.f);
-    GameplayEvents::SetVehicleDefaultPhysics();
-  } else {
-    car.SetPhysicsDrift();
+  IsDriftMode = !car.IsUsedPhysicsDrift();
+  ApplyDriftMode();
+  if (IsDriftMode)
     GameplayEvents::SetVehicleDriftPhysics();
-    Toast::Show(engine::Translate("key_drift_mode_enabled"), 1.f);
-  }
+  else
+    GameplayEvents::SetVehicleDefaultPhysics();
+  Toast::Show(engine::Translate(IsDriftMode ? "key_drift_mode_enabled" : "key_drift_mode_disabled"), 1.f);
 }
 
 VehicleDistanceTracker& LevelManager::GetOrAddDistanceTracker() {

@@ -52,8 +52,9 @@ class LevelManager : public engine::Component,
   // What the player would lose by it, in his language; "" for nothing.
   static inline engine::Hook<std::string(Leaving)> LostByLeaving{"LevelManager::LostByLeaving"};
 
-  bool IsFirstLaunch = false;            // the player's first one in this mode
-  engine::Ref<Vehicle> SelectedVehicle;  // the player's; none until one has been placed
+  static inline bool IsDriftMode = false;  // as the driver left it, for whichever car and level he takes next
+  bool IsFirstLaunch = false;              // the player's first one in this mode
+  engine::Ref<Vehicle> SelectedVehicle;    // the player's; none until one has been placed
   engine::Ref<Kiv::CarControllerInput> CarControllerInput;
   engine::Ref<Kiv::PlayerController> PlayerController;
   SceneMode CurrentMode = SceneMode::Single;
@@ -83,6 +84,7 @@ class LevelManager : public engine::Component,
   DriverHold Take(unsigned parts) { return {*this, parts}; }       // from the driver, while somebody keeps it
   void HoldWhileOpen(Drav::UI::BasePanel& panel, unsigned parts);  // once for a panel, whoever opens and closes it
   void SetVehicleCanControl(bool canControl, bool enableHandbrake) override;  // by the developers' window
+  float* CameraSensitivity(bool vertical) const;  // of the player's input; none before he has one
   void SetCarControllerInput(Kiv::CarControllerInput* input) override;
   void SetPlayerController(Kiv::PlayerController* controller) override;
   Kiv::CarController* GetSelectedCar() const override;
@@ -134,6 +136,7 @@ class LevelManager : public engine::Component,
   engine::Task<void> SpawnOrFindVehicle();
   engine::Task<engine::Component*> WaitForRoom(engine::Component* (*find)(engine::SceneObject&), std::string name);
   void FollowWithTrackers();
+  void ApplyDriftMode();
   void RequireLevelMode(const char* operation) const;  // throws std::out_of_range in the garage
 
   engine::Ref<engine::SceneObject> m_DefaultSpawnPoint;

@@ -87,6 +87,7 @@ static std::string Changes(const State& before, const State& after) {
   return changes;
 }
 static void Wear(Vehicle& car) {
+  LevelManager::IsDriftMode = true;
   car.CarController->SetPhysicsDrift();
   car.Lights->HeadOn(false);
   car.Lights->WarnOn(false);

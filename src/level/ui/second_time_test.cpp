@@ -11,6 +11,7 @@
 #include "level/ui/testing.h"
 #include "level/ui/ui_manager.h"
 #include "vehicle/fuel.h"
+#include "vehicle/gameplay_events.h"
 #include "vehicle/vehicle_resource_container.h"
 #include "vehicle_sim/car_controller.h"
 #include "vehicle_sim/vehicle_damage_controller.h"
@@ -93,6 +94,25 @@ TEST_CASE("who waits for a race, and meanwhile looks at his cars or hops, drives
     CHECK(town.Hud.MainPanel->IsOpen());
     CHECK_FALSE(engine::renderer.Unseen);
   }
+}
+
+TEST_CASE("the next level knows how its driver turns the camera and that he drifts") {
+  Visit town;
+  GameData::Current().SetInt("SensitivityHorizontal", 80);
+  town.Hud.Click(ButtonKey::ToggleDriftMode);
+  town.Load();
+  CHECK(*town.Level->CameraSensitivity(false) == 8);
+  REQUIRE(town.Car().CarController->IsUsedPhysicsDrift());
+
+  int drifts = 0;
+  engine::Connections counting;
+  counting += Events::GameplayEvents::OnStartDrift.Add([&] { ++drifts; });
+  const auto& body = town.Car().CarController->RB;
+  for (int i = 0; i < 50 && !drifts; ++i) {
+    body->SetVelocity((town.Car().Object().Forward() + town.Car().Object().Right()) * 10);
+    Play(0.02f);
+  }
+  CHECK(drifts == 1);  // and it is scored
 }
 
 TEST_CASE("a level that ends in its pause leaves time running") {
