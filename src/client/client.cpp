@@ -51,10 +51,13 @@ struct Client::Parts {
 Client::Client() : m_Parts(std::make_unique<Parts>()) { FillHooks(); }
 Client::~Client() = default;
 
+static constexpr const char* FullscreenKey = "FULLSCREEN";
+
 static std::string OpenWindow() {
   engine::WindowOptions wanted;
   if (options.Flag("offscreen")) wanted.Mode = engine::WindowMode::Offscreen;
-  wanted.Fullscreen = options.Flag("fullscreen");
+  const bool isSaid = options.Given("fullscreen") || options.Given("window") || options.Flag("offscreen");
+  wanted.Fullscreen = isSaid ? options.Flag("fullscreen") : engine::preferences.GetInt(FullscreenKey) == 1;
   std::sscanf(options.Text("window").c_str(), "%dx%d", &wanted.Width, &wanted.Height);
   return engine::window.Open(wanted);
 }
@@ -138,8 +141,10 @@ bool Client::Frame() {
   engine::application.SetFocused(engine::display.Focused);
   engine::display.Hidden = engine::audio.Hidden = engine::window.Hidden();
   engine::input.BeginFrame(float(delta));
-  if (!engine::ThisHost().IsPage && engine::input.WentDown(engine::Key::F11))  // else it is the browser's
+  if (!engine::ThisHost().IsPage && engine::input.WentDown(engine::Key::F11)) {  // else it is the browser's
     engine::window.SetFullscreen(!engine::window.Fullscreen());
+    engine::preferences.SetInt(FullscreenKey, engine::window.Fullscreen());
+  }
   if (Kiv::GameSettings::CheatEnabled() && engine::debugOverlay.Handle(engine::input))
     engine::input.WithholdKeys();
   else

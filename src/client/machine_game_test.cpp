@@ -17,19 +17,51 @@ static std::string TextOf(const std::string& path) {
   return {std::istreambuf_iterator<char>(stream), {}};
 }
 
-TEST_CASE("games whose display goes end by themselves, and say so") {
-  const char* screen = "/usr/bin/Xvfb";
-  if (!fs::exists(screen)) {
-    MESSAGE("Not tried: this machine has no Xvfb, a display without a screen");
-    return;
+// A display without a screen.
+static const char* const DisplayProgram = "/usr/bin/Xvfb";
+struct Display {
+  Display(const std::string& folder, const std::string& size)
+      : Program(DisplayProgram, {"-displayfd", "1", "-screen", "0", size + "x24", "-nolisten", "tcp"},
+                folder + "/display") {
+    for (std::string line; Name.empty() && Program.IsRunning(); usleep(10000))
+      for (std::ifstream said(folder + "/display"); std::getline(said, line);)  // and which numbers others have
+        if (!line.empty() && std::ranges::all_of(line, isdigit)) Name = "DISPLAY=:" + line;
   }
+  std::vector<std::string> Environment() const { return {"SDL_VIDEODRIVER=x11", Name}; }
+
+  Process Program;
+  std::string Name;
+};
+static bool HasDisplay() {
+  if (!fs::exists(DisplayProgram)) MESSAGE("Not tried: this machine has no Xvfb, a display without a screen");
+  return fs::exists(DisplayProgram);
+}
+
+TEST_CASE("who plays in full screen finds it so at the next start, unless he asks for a window") {
+  if (!HasDisplay()) return;
+  const Servers servers(false);
+  const std::string& folder = servers.Folder.Path;
+  const Display display(folder, "1600x900");
+  auto widthAtStart = [&](const std::string& steps, std::vector<std::string> words = {}) {
+    const std::vector<std::string> settings = servers.Settings("ann");
+    words.insert(words.end(), settings.begin(), settings.end());
+    words.insert(words.end(), {"--mute", "--steps", "wait 0.5; picture start; " + steps + "quit"});
+    CHECK(Process("kerbside", words, folder + "/ann.log", display.Environment()).Wait(Patience) == 0);
+    const std::string picture = TextOf(folder + "/ann/profile1/pictures/start.png");
+    REQUIRE(picture.size() > 20);
+    return uint8_t(picture[18]) * 256 + uint8_t(picture[19]);
+  };
+  const std::string change = "hold F11 0.1; ";
+  CHECK(widthAtStart(change) == 1280);
+  CHECK(widthAtStart("", {"--window", "800x450"}) == 800);
+  CHECK(widthAtStart(change) == 1600);
+  CHECK(widthAtStart("") == 1280);
+}
+
+TEST_CASE("games whose display goes end by themselves, and say so") {
+  if (!HasDisplay()) return;
   Servers servers;
-  const std::string at = servers.Folder.Path + "/display";
-  Process display(screen, {"-displayfd", "1", "-screen", "0", "640x360x24", "-nolisten", "tcp"}, at);
-  std::string name;
-  for (std::string line; name.empty() && display.IsRunning(); usleep(10000))
-    for (std::ifstream said(at); std::getline(said, line);)  // it also tells which numbers others have
-      if (!line.empty() && std::ranges::all_of(line, isdigit)) name = "DISPLAY=:" + line;
+  Display display(servers.Folder.Path, "640x360");
 
   std::deque<Process> games;  // some of them may be in the middle of a picture
   std::vector<std::string> logs;
@@ -37,11 +69,11 @@ TEST_CASE("games whose display goes end by themselves, and say so") {
     std::vector<std::string> settings = servers.Settings(who);
     settings.insert(settings.end(), {"--mute", "--window", "640x360", "--steps", "until scenes/garage 300; wait 900"});
     logs.push_back(servers.Folder.Path + "/" + who + ".log");
-    games.emplace_back("kerbside", settings, logs.back(), std::vector<std::string>{"SDL_VIDEODRIVER=x11", name});
+    games.emplace_back("kerbside", settings, logs.back(), display.Environment());
   }
   for (size_t i = 0; i < games.size(); ++i)
     while (games[i].IsRunning() && TextOf(logs[i]).find("Start: garage") == std::string::npos) usleep(10000);
-  display.End(SIGKILL);
+  display.Program.End(SIGKILL);
   for (size_t i = 0; i < games.size(); ++i) {
     CHECK(games[i].Wait(60) == 1);
     CHECK_MESSAGE(TextOf(logs[i]).find("The display has gone") != std::string::npos, TextOf(logs[i]));
