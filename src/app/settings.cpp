@@ -7,6 +7,7 @@
 #include "app/services.h"
 #include "data/game_data.h"
 #include "engine/input/display.h"
+#include "engine/input/input.h"
 #include "engine/platform/options.h"
 #include "engine/platform/preferences.h"
 #include "engine/text/localization.h"
@@ -109,7 +110,13 @@ int Settings::GetMobileInputType() {
   int type = GameData::Current().GetInt(SAVE_KEY_MOBILE_INPUT_TYPE, -1);
   return type >= 0 && type < count ? type : DEFAULT_MOBILE_INPUT_TYPE;
 }
+int Settings::MobileInputInUse() {
+  constexpr int buttons = 0, tilt = 2;
+  const int type = GetMobileInputType();
+  return type == tilt && engine::input.TiltMissing ? buttons : type;
+}
 void Settings::SetMobileInputType(int type) {
+  engine::input.TiltMissing = false;  // who chooses it anew is asked again
   GameData::Current().SetInt(SAVE_KEY_MOBILE_INPUT_TYPE, type);
   GameEvents::InvokeChangeMobileInput(MobileInputType(type));
 }

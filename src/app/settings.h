@@ -49,6 +49,7 @@ class Settings {
   static void UpdateQualityLevel();
 
   static int GetMobileInputType();
+  static int MobileInputInUse();  // buttons in place of a tilt that the device doesn't tell
   static void SetMobileInputType(int type);
   static bool GetDisplayPlayerNames();
   static void SetDisplayPlayerNames(bool display);

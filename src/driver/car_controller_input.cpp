@@ -19,10 +19,7 @@ DESCRIBE(CarControllerInput) {
   FIELD(MobileUI).Optional();
 }
 
-Vec3 InputHelper::GetAccelerometerData() {
-  engine::input.TiltWanted = true;
-  return engine::input.Acceleration();
-}
+Vec3 InputHelper::GetAccelerometerData() { return engine::input.Acceleration(); }
 
 Vec2 InputHelper::GetNearestTouchPosition(const Vec2& point) {
   if (!GameSettings::IsMobilePlatform()) return engine::input.Pointer();

@@ -10,8 +10,8 @@ class MobileUI;
 
 struct InputHelper {
   static engine::Vec3 GetAccelerometerData();
-  static void EnableAccelerometer() {}
-  static void DisableAccelerometer() {}
+  static void EnableAccelerometer() { engine::input.TiltWanted = true; }
+  static void DisableAccelerometer() { engine::input.TiltWanted = false; }
   static engine::Vec2 GetNearestTouchPosition(const engine::Vec2& point);
   static bool EscapeWasPresed() { return engine::input.Pressed(engine::Key::Escape); }
   static constexpr bool InputSupportSplitScreen = false;

@@ -165,13 +165,15 @@ float SteerByTilt(float tilt, float deadZone, float maxAngle) {
   return std::clamp((tilt > 0 ? tilt - deadZone : tilt + deadZone) / maxAngle, -1.f, 1.f) * 90;
 }
 
+void AccelerometerControls::OnEnable() { InputHelper::EnableAccelerometer(); }
+void AccelerometerControls::OnDisable() { InputHelper::DisableAccelerometer(); }
 void AccelerometerControls::OnUpdate() {
   if (!UserInput) return;
   float steer = SteerByTilt(InputHelper::GetAccelerometerData().x * 90, DeadZone, MaxAngle);
   const Drav::Toast& toast = Drav::Toast::Instance();
   const bool isCovered = toast.View() && !toast.IsShown();  // by the settings, in which this was chosen
   if (input.TiltMissing && !isCovered) {
-    Drav::GameSettings::Settings::SetMobileInputType(int(MobileInputType::Buttons));
+    Drav::Events::GameEvents::InvokeChangeMobileInput(MobileInputType::Buttons);  // in this run; his choice stays
     Drav::Toast::Show(Translate("settings_touch_no_tilt"));
     return;
   }
@@ -220,7 +222,7 @@ Task<void> ViewControls::SendZeroLater(CancelToken token) {  // a finger that re
 }
 
 void MobileInputScenodeActivator::OnEnable() {
-  SelectControl(MobileInputType(Drav::GameSettings::Settings::GetMobileInputType()));
+  SelectControl(MobileInputType(Drav::GameSettings::Settings::MobileInputInUse()));
   m_WhileEnabled +=
       Drav::Events::GameEvents::OnChangeMobileInput.Add(this, &MobileInputScenodeActivator::SelectControl);
 }

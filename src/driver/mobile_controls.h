@@ -102,6 +102,8 @@ class AccelerometerControls : public BaseControls {
   float DeadZone = 5, MaxAngle = 45, AccelerometerLerpSpeed = 500, HorizontalAxis = 0;
 
  protected:
+  void OnEnable() override;
+  void OnDisable() override;
   void OnUpdate() override;
 };
 

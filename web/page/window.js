@@ -26,6 +26,7 @@ export class GameWindow {
   #letGo = false; // the game itself has asked to free the pointer
   #offersFullscreen = FILLS_SCREEN;
   #tiltAsked = false;
+  #tellsTilt = Boolean(window.isSecureContext && window.DeviceOrientationEvent); // only to pages from https://
 
   constructor(program, textField) {
     this.#program = program;
@@ -100,8 +101,10 @@ export class GameWindow {
       this.#letGo = true;
       document.exitPointerLock();
     }
-    // Only pages from https:// learn the tilt.
-    if (wishes.tilt && !before.tilt && !(window.isSecureContext && window.DeviceOrientationEvent)) this.#program.call("TiltRefused");
+    if (wishes.tilt && !before.tilt) {
+      this.#tiltAsked = false; // before, he may have refused it by accident
+      if (!this.#tellsTilt) this.#program.call("TiltRefused");
+    }
     if (!isTouchDevice) this.#keys.typing = wishes.textEntry; // phones get the field of text_field.js
   }
 
@@ -222,7 +225,8 @@ export class GameWindow {
 
   // Where down is, as the picture sees it. From the angles, since browsers disagree about the signs of acceleration.
   #tilt({ beta, gamma }) {
-    if (beta === null) return this.#program.call("TiltRefused"); // there is no sensor
+    this.#tellsTilt = beta !== null; // else there is no sensor
+    if (!this.#tellsTilt) return this.#program.call("TiltRefused");
     const [x, y, z] = [
       Math.cos(beta * RADIANS) * Math.sin(gamma * RADIANS),
       -Math.sin(beta * RADIANS),

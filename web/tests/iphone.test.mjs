@@ -8,10 +8,10 @@ function beApple() {
   Object.defineProperty(Navigator.prototype, "vendor", { get: () => "Apple Computer, Inc." });
   document.hasFocus = () => false; // until something outside of the game is tapped
   Object.defineProperty(ScreenOrientation.prototype, "angle", { get: () => 0 }); // an iPad's, lying on its side
-  window.asked = 0;
+  Object.assign(window, { asked: 0, wantsTilt: true });
   DeviceOrientationEvent.requestPermission = async () => {
     if (++asked === 1) throw new DOMException("it wasn't a tap", "NotAllowedError");
-    return "granted";
+    return asked === 2 ? "denied" : "granted";
   };
   const { getExtension } = WebGL2RenderingContext.prototype;
   const corners = { FIRST_VERTEX_CONVENTION_WEBGL: 1, provokingVertexWEBGL: (which) => (window.firstCorner = which) };
@@ -56,10 +56,15 @@ pageTest("on an iPad: it says how progress lasts, plays on after another app, st
   await tab.page.evaluate(() => {
     const { program, window: view } = kerbside;
     const [call, follow] = [program.call.bind(program), view.follow.bind(view)];
-    view.follow = (wishes) => follow({ ...wishes, tilt: true });
+    view.follow = (wishes) => follow({ ...wishes, tilt: wantsTilt });
     program.call = (name, ...values) => (name === "DeviceTilted" && (window.tilt = values), call(name, ...values));
   });
-  for (const times of [1, 2]) {
+  for (const times of [1, 2, 3]) {
+    if (times === 3) { // he refused, steered by buttons, and chooses it anew
+      await tab.page.evaluate(() => (wantsTilt = false));
+      await tab.play("wait 0.1");
+      await tab.page.evaluate(() => (wantsTilt = true));
+    }
     await tab.play("wait 0.1");
     await tab.page.touchscreen.tap(5, 5);
     await until("it has asked for the tilt", async () => (await tab.page.evaluate(() => asked)) === times);

@@ -335,7 +335,7 @@ void UIPositioningElementBlocker::UnregisterBlocker() {
 }
 
 Drav::UI::BasePanel& UIPositioningMobileSettingsPanel::Open() {
-  int steering = Drav::GameSettings::Settings::GetMobileInputType();
+  int steering = Drav::GameSettings::Settings::MobileInputInUse();
   m_Buttons->SetActive(steering == 0);
   m_SteeringWheel->SetActive(steering == 1);
   m_Accelerometer->SetActive(steering == 2);

@@ -155,14 +155,28 @@ TEST_CASE("the same slalom is driven with buttons, with the wheel and by tilting
   }
 }
 
-TEST_CASE("where the tilt can't be told, buttons steer again") {
+TEST_CASE("whoever refuses to tell the tilt steers by buttons until the next start, or until he chooses it anew") {
   Ground ground;
   ground.Begin(MobileInputType::Accelerometer);
-  CHECK(GameSettings::Settings::GetMobileInputType() == int(MobileInputType::Accelerometer));
+  CHECK(engine::input.TiltWanted);
   engine::input.TiltMissing = true;
   Frames(2);
-  engine::input.TiltMissing = false;
-  ground.Left.Put(ground.Control("right"));
+  CHECK_FALSE(engine::input.TiltWanted);
+  for (bool isNextLevel : {false, true}) {
+    CAPTURE(isNextLevel);
+    if (isNextLevel) ground.Load("scenes/test ground");
+    ground.Left.Put(MiddleOf(Seen(*EntryPoint::Get<UiManager>()->InputMobilePanel, "right")));
+    Frames(10);
+    CHECK(ground.Level->CarControllerInput->Horizontal() > 0.1f);
+    ground.Left.Lift();
+  }
+  CHECK(GameSettings::Settings::GetMobileInputType() == int(MobileInputType::Accelerometer));
+
+  for (MobileInputType chosen : {MobileInputType::Buttons, MobileInputType::Accelerometer})
+    GameSettings::Settings::SetMobileInputType(int(chosen));
+  Frames(2);
+  CHECK(engine::input.TiltWanted);
+  ground.Steer(MobileInputType::Accelerometer, 1);
   Frames(10);
   CHECK(ground.Level->CarControllerInput->Horizontal() > 0.1f);
 }
