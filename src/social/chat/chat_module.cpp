@@ -205,6 +205,7 @@ engine::Task<void> ChatModule::DisconnectFromRoom(ChatRoom room) {
   m_ChatUsers.erase(room.ID);
   ChatHistoryManager::SaveChatUsers(m_ChatUsers);
   m_ChatHistory.erase(room);
+  m_Unsent.erase(room);
   m_IsHistorySaved = false;
 }
 
@@ -223,6 +224,15 @@ engine::Task<void> ChatModule::SendMessage(ChatRoom room, std::string text) {
   own->IsOut = own->IsRead = true;
   Append({{}, OwnExtId(), room.ID, own, type, engine::random.Guid(), NowInMilliseconds()});
   OnMessageSend();
+}
+void ChatModule::KeepUnsent(const ChatRoom& room, const std::string& text) {
+  if (text.empty()) return;
+  std::string& unsent = m_Unsent[room];
+  unsent += unsent.empty() ? text : " " + text;
+}
+std::string ChatModule::TakeUnsent(const ChatRoom& room) {
+  const auto unsent = m_Unsent.extract(room);
+  return unsent ? unsent.mapped() : "";
 }
 engine::Task<void> ChatModule::KickUser(std::string extId, std::string roomId) {
   auto sent = co_await ChatClient::SendRequest(TypeMessage::KICK_USER,

@@ -96,6 +96,9 @@ class ChatModule final : public IChatModule, public IEventListener {
 
   // Throws when the server hasn't got it or refuses it: then nothing is shown as sent.
   engine::Task<void> SendMessage(ChatRoom room, std::string text);
+  // What he has begun to write there, and lines that came back, until he returns.
+  void KeepUnsent(const ChatRoom& room, const std::string& text);
+  std::string TakeUnsent(const ChatRoom& room);
   engine::Task<void> KickUser(std::string extId, std::string roomId);
   engine::Task<void> Report(std::string userExtId, std::string description, std::string msgId, std::string roomId);
 
@@ -121,6 +124,7 @@ class ChatModule final : public IChatModule, public IEventListener {
   std::string m_Kept;  // the name under which the device keeps the next two; "" before they are read
   ChatHistoryMap m_ChatHistory;
   bool m_IsHistorySaved = true;
+  std::map<ChatRoom, std::string> m_Unsent;
   ChatUsersMap m_ChatUsers;
   ChatRoom m_LocalRoom, m_ClanRoom;   // wanted, beside the global one
   std::set<ChatRoom> m_EnteredRooms;  // by the present connection

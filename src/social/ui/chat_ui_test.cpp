@@ -43,6 +43,10 @@ struct ChatScreen : Drav::Chat::Testing::ChatWorld {
       if (text->Shown().find(words) != std::string::npos) return text;
     return nullptr;
   }
+  void NextScene() {
+    engine::world.Destroy(Scene);
+    Scene = engine::content.New("chat/garage");
+  }
   bool Shows(std::string_view words) {
     return StepUntil([&] { return Shown(words); });
   }
@@ -296,6 +300,28 @@ TEST_CASE("what fails is said, and nothing that the player wrote is lost") {
   CHECK(screen.Scene->FindChild("connectionDialog")->Active());
   screen.Find<ChatController>().SendMessage("anybody?");
   CHECK(screen.StepUntil([&] { return screen.Find<engine::ui::InputField>().Value() == "anybody?"; }));
+}
+
+TEST_CASE("what a player was writing waits for him in the next scene, also when it comes back only there") {
+  ChatScreen screen;
+  screen.Find<ChatPanel>().Open();
+  screen.Stage->Type("half a line");
+  screen.NextScene();
+  screen.Find<ChatPanel>().Open();
+  CHECK(screen.Find<engine::ui::InputField>().Value() == "half a line");
+
+  screen.Find<engine::ui::InputField>().SetValue("");
+  screen.ServerAnswers = false;
+  screen.Stage->Type("fuck");
+  screen.Stage->Press(engine::Key::Return);
+  REQUIRE(screen.Find<engine::ui::InputField>().Value() == "");
+  screen.NextScene();
+  SUBCASE("into the open window") { screen.Find<ChatPanel>().Open(); }
+  SUBCASE("before he opens the window") {}
+  screen.ServerAnswers = true;
+  CHECK(screen.Shows("Please stay polite"));
+  screen.Find<ChatPanel>().Open();
+  CHECK(screen.Find<engine::ui::InputField>().Value() == "fuck");
 }
 
 TEST_CASE("a frame around a conversation follows its size") {

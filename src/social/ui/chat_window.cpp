@@ -197,15 +197,12 @@ void ChatController::Interrupt() {
 }
 bool ChatController::IsInterrupted() const { return engine::loop.Time.Real - m_InterruptedAt < SecondsToNotice; }
 
-void ChatController::Keep(const ChatRoom& room, const std::string& text) {
-  if (text.empty()) return;
-  std::string& unheard = m_Unheard[room];
-  unheard += unheard.empty() ? text : " " + text;
-}
-
 void ChatController::LayAside() {
-  Keep(m_Shown, messageInput->Value());
+  Conversations().KeepUnsent(m_Shown, messageInput->Value());
   messageInput->SetValue("");
+}
+void ChatController::OnDestroy() {  // the next scene has a window, too
+  if (auto* chat = ChatClient::TryGetModule<ChatModule>()) chat->KeepUnsent(m_Shown, messageInput->Value());
 }
 
 void ChatController::CloseInput() {
@@ -251,6 +248,20 @@ static std::string WhyUnheard(const ChatRoom& room) {  // "": he would be heard
   return partner->Online ? "" : engine::FormatText(engine::Translate("chat_friend_away"), partner->Name);
 }
 
+// Outlives the scene, and with it the window that the line came from.
+static engine::Task<void> Deliver(ChatRoom room, std::string text) {
+  try {
+    engine::Task<void> sent = Conversations().SendMessage(room, text);
+    if (co_await ChatClient::TakesLong(sent)) ShowToast(engine::Translate("chat_offline"));
+    co_await sent;
+  } catch (const std::exception& error) {
+    Conversations().KeepUnsent(room, text);
+    auto* window = engine::world.FindFirst<ChatController>(false);
+    if (window && room == CurrentChat()) window->TakeBack();  // else other people are spoken to by now
+    ShowToast(engine::FormatText(FailureText(error), room.Name));
+  }
+}
+
 void ChatController::SendMessage(const std::string& text) {
   if (!ChatClient::TryGetModule<ChatModule>() || CurrentChat().ID.empty()) return;
   if (std::optional<int> wait = SecondsToWait()) {
@@ -265,26 +276,13 @@ void ChatController::SendMessage(const std::string& text) {
   FocusInput();
 }
 
-engine::Task<void> ChatController::Deliver(ChatRoom room, std::string text) {
-  try {
-    engine::Task<void> sent = Conversations().SendMessage(room, text);
-    if (co_await ChatClient::TakesLong(sent)) ShowToast(engine::Translate("chat_offline"));
-    co_await sent;
-  } catch (const std::exception& error) {
-    Keep(room, text);
-    if (room == CurrentChat()) TakeBack();  // else other people are spoken to by now
-    ShowToast(engine::FormatText(FailureText(error), room.Name));
-  }
-}
-
 void ChatController::TakeBack() {
-  const auto unheard = m_Unheard.extract(CurrentChat());
-  if (!unheard) return;
-  const std::string& text = unheard.mapped();
+  const std::string unsent = Conversations().TakeUnsent(CurrentChat());
+  if (unsent.empty()) return;
   if (messageInput->Value().empty())
-    messageInput->Retype(text);
+    messageInput->Retype(unsent);
   else
-    messageInput->SetValue(messageInput->Value() + " " + text);  // behind what he is typing
+    messageInput->SetValue(messageInput->Value() + " " + unsent);  // behind what he is typing
 }
 
 // ---- A frame ----

@@ -55,6 +55,7 @@ class ChatController : public TesselChat::UI::ChatView {
   void OnEnable() override { ShowChat(); }  // while it is hidden it follows nothing
   void OnUpdate() override;
   void OnLateUpdate() override;
+  void OnDestroy() override;
 
  private:
   void ShowChat();
@@ -62,8 +63,6 @@ class ChatController : public TesselChat::UI::ChatView {
   void RemoveMessage(const ChatRemoveMessage& removal);
   void UpdateInputHint();
   std::optional<int> SecondsToWait() const;  // until the player may write again
-  engine::Task<void> Deliver(ChatRoom room, std::string text);
-  void Keep(const ChatRoom& room, const std::string& text);
   bool IsInterrupted() const;
 
   engine::Ref<engine::ui::ScrollView> scrollRect;
@@ -79,7 +78,6 @@ class ChatController : public TesselChat::UI::ChatView {
 
   engine::Ref<FocusTracker> InputFocusTracker;
   ChatRoom m_Shown;
-  std::map<ChatRoom, std::string> m_Unheard;  // what he had begun to write, and lines that came back, until he returns
   size_t msgIndex = 0;
   double m_InterruptedAt = -SecondsToNotice;
   bool m_IsMinimized = true;
