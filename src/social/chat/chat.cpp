@@ -165,7 +165,7 @@ engine::Task<void> ConnectionManager::StayConnected(bool isReconnect, engine::Ca
     engine::CancelSource open(wanted);
     m_Socket->OnError.Add(this, [this](const std::string& error) {
       if (!std::exchange(m_IsAway, true))  // once, however long it lasts
-        ChatLogger::LogError("The chat can't be reached: " + error);
+        ChatLogger::LogError("[SocketManager] WebSocket Error: " + error);
     });
     m_Socket->OnConnectionStateChanged.Add(this, [this, token = open.Token()](bool connected) {
       if (connected) {
