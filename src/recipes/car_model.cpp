@@ -289,12 +289,12 @@ void CarModel::SetHeadLights(bool on) {
       light.Kind = LightKind::Spot;
       light.Angle = 56;
       light.Range = 60;
+      light.Intensity = 2.5f;
+      light.ByDay = 0.08f;  // beside the sun they hardly show
     });
     m_HeadLights = lights;
   }
   m_HeadLights->SetActive(on);
-  // Beside the sun they hardly show.
-  if (on) m_HeadLights->Get<Light>()->Intensity = Lerp(0.2f, 2.5f, Environment::Current().NightLights);
 }
 
 MeshRenderer* CarModel::Panel(std::string_view name) const {

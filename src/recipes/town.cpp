@@ -66,7 +66,7 @@ void Town::AddLamp(const Vec3& place) {
   SceneObject& object = world.Create("lamp", &Object());
   object.SetPosition(place);
   object.Add<Light>([](Light& light) {
-    light.AtNight = true;
+    light.ByDay = 0;
     light.Color = {1, 0.78f, 0.5f, 1};
     light.Range = 17;
     light.Intensity = 3.2f;

@@ -7,11 +7,13 @@ namespace engine {
 DESCRIBE(Camera) {
   FIELDS(FieldOfView, Near, Far, Orthographic, OrthographicSize, Depth, Clear, Background, CullingMask, Shadows);
 }
-DESCRIBE(Light) { FIELDS(Kind, Color, Intensity, Range, Angle, AtNight, Halo); }
+DESCRIBE(Light) { FIELDS(Kind, Color, Intensity, Range, Angle, ByDay, Halo); }
 DESCRIBE(Environment) {
   FIELDS(SunYaw, SunHeight, SunColor, SunStrength, Zenith, Horizon, Ground, SkyStrength, Clouds, Fog, Exposure,
          ShadowDistance, NightLights, Studio);
 }
+
+float Light::ShareIn(const Environment& environment) const { return Lerp(ByDay, 1.f, environment.NightLights); }
 
 Camera* Camera::Main() {
   Camera* first = nullptr;

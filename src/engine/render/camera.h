@@ -40,6 +40,8 @@ class Camera : public Component {
   Vec2 Size() const;
 };
 
+class Environment;
+
 enum class LightKind : uint8_t { Point, Spot };
 ENUM(LightKind, Point, Spot)
 
@@ -49,9 +51,10 @@ class Light : public Component {
   LightKind Kind = LightKind::Point;
   engine::Color Color{1, 0.95f, 0.85f, 1};
   float Intensity = 4, Range = 12;
-  float Angle = 60;      // of a spot's whole cone, along the object's forward axis
-  bool AtNight = false;  // a street lamp: as bright as the environment's night lights
-  float Halo = 0;        // metres of glow that is seen around it
+  float Angle = 60;  // of a spot's whole cone, along the object's forward axis
+  float ByDay = 1;   // its share of that intensity while the environment's night lights are off; a street lamp has none
+  float Halo = 0;    // metres of glow that is seen around it
+  float ShareIn(const Environment& environment) const;
 };
 
 // The sun, the sky and the air. The scene's latest enabled one holds; without any, a mild day.

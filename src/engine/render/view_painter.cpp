@@ -179,15 +179,16 @@ void ViewPainter::Collect(Scatter& scatter, const View& view) {
 
 // The closest lamps light the surfaces; all of them have their halos.
 void ViewPainter::CollectLamps(const View& view, const Environment& environment, FrameData& frame) {
-  auto shareOf = [&](const Light& lamp) { return lamp.AtNight ? environment.NightLights : 1; };
   std::vector<Light*> lamps = world.FindAll<Light>();
-  std::erase_if(lamps,
-                [&](Light* lamp) { return !lamp->Enabled() || renderer.Hides(*lamp) || shareOf(*lamp) <= 0.02f; });
+  std::erase_if(lamps, [&](Light* lamp) {
+    return !lamp->Enabled() || renderer.Hides(*lamp) || lamp->ShareIn(environment) <= 0.02f;
+  });
 
   const Vec3 right = Normalized(Cross(Vec3::Up, view.Forward)), up = Cross(view.Forward, right);
   for (Light* lamp : lamps) {
     const Vec3 place = lamp->Object().Position();
-    const float distance = Distance(place, view.Eye), share = shareOf(*lamp) * (1 - InverseLerp(180, 320, distance));
+    const float distance = Distance(place, view.Eye),
+                share = lamp->ShareIn(environment) * (1 - InverseLerp(180, 320, distance));
     if (lamp->Halo <= 0 || share <= 0 || !view.Sees(place, lamp->Halo)) continue;
     if (m_Quads.m_Pieces.empty()) m_Quads.Begin({FindTexture("glow").get(), Blend::Add}, view.Eye + view.Forward);
     // Far lamps keep a few pixels, as they do to the eye.
@@ -206,7 +207,7 @@ void ViewPainter::CollectLamps(const View& view, const Environment& environment,
     const Light& lamp = *lamps[i];
     const float near = 1 - InverseLerp(60, 90, gap(&lamp));  // so that they come and go softly
     frame.LampPlace[i] = WithW(lamp.Object().Position(), lamp.Range);
-    frame.LampColor[i] = ToLinear(lamp.Color, lamp.Intensity * near * shareOf(lamp));
+    frame.LampColor[i] = ToLinear(lamp.Color, lamp.Intensity * near * lamp.ShareIn(environment));
     frame.LampColor[i].w = lamp.Kind == LightKind::Spot ? std::cos(lamp.Angle * DegToRad / 2) : -1;
     frame.LampAim[i] = WithW(lamp.Object().Forward(), 0);
   }

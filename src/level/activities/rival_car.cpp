@@ -105,7 +105,6 @@ void RivalCar::Race(const std::vector<Kiv::WaypointData>& route, std::optional<f
   if (!m_Car) return;
   Follow(route, way);
   m_Duty = Duty::Race;
-  if (engine::Environment::Current().IsDark()) m_Car->Lights->HeadOn(false);
   if (speed > 0) m_Car->CarController->RB->SetVelocity(m_Car->Object().Forward() * speed);
 }
 float RivalCar::Progress() const {
@@ -153,6 +152,7 @@ void RivalCar::Follow(const std::vector<Kiv::WaypointData>& route, std::optional
 void RivalCar::LookAfter(float seconds) {
   constexpr float patience = 15;  // seconds
   const Vec3 home = Object().Position(), place = m_Car->Object().Position();
+  if (engine::Environment::Current().IsDark()) m_Car->Lights->HeadOn(false);
   if (m_Duty == Duty::GoHome) {
     m_OnTheWay += seconds;
     if (Distance(place, home) < 6 && m_Car->CarController->CurrentSpeed < 2) {

@@ -8,6 +8,7 @@
 #include "level/stations.h"
 #include "level/ui/game_phone.h"
 #include "level/ui/testing.h"
+#include "vehicle/vehicle_lights.h"
 
 namespace {
 
@@ -201,6 +202,22 @@ TEST_CASE("who has a second car already first hears what the key opened") {
   CHECK(told == std::vector<std::string>{"told_key_1", "told_car_1"});
 }
 
+TEST_CASE("in the town at night the Lantern Run's racers wait with their lights on, and it stays night") {
+  Drav::Town town("scenes/town night");
+  Drav::Town::TellStoryThrough("story_five");
+  town.Level->VehicleMoveTo({335, 0.5f, 755}, engine::Quat::Euler(0, 270, 0));
+  Play(4);
+  for (const auto& racer : engine::world.FindFirst<StreetRace>()->Racers()) {
+    REQUIRE(racer.Car->Car());
+    CHECK(racer.Car->Car()->Lights->IsHeadLightOn());
+  }
+  const auto* night = &engine::Environment::Current();
+  auto& jobs = *Drav::EntryPoint::Get<MapQuestController>();
+  REQUIRE(jobs.TryStartQuest(jobs.FindConfig("run")));
+  Play(1);
+  CHECK(&engine::Environment::Current() == night);
+}
+
 TEST_CASE("the Lantern Run is driven at dusk, others drive the whole way too, and the best time is kept") {
   Drav::Town town;
   Drav::Town::TellStoryThrough("story_five");
@@ -210,6 +227,13 @@ TEST_CASE("the Lantern Run is driven at dusk, others drive the whole way too, an
   Play(3);
   auto& race = *engine::world.FindFirst<StreetRace>();
   for (const auto& racer : race.Racers()) CHECK(racer.Car->Car());
+  auto& player = *town.Level->SelectedVehicle;
+  player.Lights->ToggleHeadLights();  // by day
+  auto beam = [&] {
+    const auto& lamp = *player.Object().GetInChildren<engine::Light>();
+    return lamp.Intensity * lamp.ShareIn(engine::Environment::Current());
+  };
+  CHECK(beam() < 0.5f);
 
   auto reads = [](std::string_view words) {
     return std::ranges::any_of(engine::world.FindAll<engine::ui::Text>(),
@@ -224,6 +248,8 @@ TEST_CASE("the Lantern Run is driven at dusk, others drive the whole way too, an
   Play(10);
   for (const auto& racer : race.Racers()) CHECK(racer.Way == 0);  // they wait for the word
   CHECK(engine::Environment::Current().NightLights == 1);
+  CHECK(beam() > 2);
+  for (const auto& racer : race.Racers()) CHECK(racer.Car->Car()->Lights->IsHeadLightOn());
   jobs.OnAnswer("Go");
   const double start = engine::loop.Time.Game;
   const auto route = race.MakeRoute(town.Level->SelectedVehicle->Object().Position());

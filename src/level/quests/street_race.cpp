@@ -86,7 +86,7 @@ engine::Task<void> StreetRace::Run(engine::CancelToken token) {
   auto& level = *Drav::EntryPoint::Get<Drav::LevelManager>();
   auto place = [&level] { return level.SelectedVehicle->Object().Position(); };
   const Vec3 start = place();
-  m_Evening->SetActive(true);
+  if (engine::Environment::Current().NightLights < 1) m_Evening->SetActive(true);  // else it is night already
   level.SelectedVehicle->Lights->HeadOn(false);
   const Route route = MakeRoute(start);
   m_Ways.assign(1, 0);
