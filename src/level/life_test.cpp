@@ -229,6 +229,39 @@ TEST_CASE("what was knocked down waits with standing up until nobody is near, an
   CHECK(Distance(bin.Object().Position(), place) < 0.1f);
 }
 
+TEST_CASE("on the test ground, which is no part of the town, things give way and lights shine as there") {
+  using Environment::Regions::RegionManager;
+  Town town("scenes/test ground");
+  const engine::SceneObject& car = town.Level->SelectedVehicle->Object();
+  auto runInto = [&](const auto& things) {  // the nearest one, from the north
+    REQUIRE_FALSE(things.empty());
+    auto& thing = **std::ranges::min_element(
+        things, {}, [&](auto* one) { return Distance(one->Object().Position(), car.Position()); });
+    const Vec3 place = thing.Object().Position();
+    Throw(town, place + Vec3{0, 0.3f, 6}, 180, 15);
+    Play(1.5f);
+    CHECK(car.Position().z < place.z);
+  };
+  std::vector<Environment::DynamicProp*> lamps = world.FindAll<Environment::DynamicProp>();
+  std::erase_if(lamps, [](auto* prop) { return prop->PropType != "Lamp"; });
+  runInto(lamps);
+  CHECK(std::ranges::any_of(lamps, &Environment::DynamicProp::IsKnockDown));
+  runInto(world.FindAll<Environment::TrafficCarBody>());
+
+  Play(10);
+  const auto signals = world.FindAll<Props::TrafficLight>();
+  CHECK_FALSE(signals.empty());
+  for (auto* light : signals) {
+    CAPTURE(light->Object().Position().x);
+    CHECK(std::ranges::any_of(std::array{"red", "amber", "green"},
+                              [&](std::string color) { return Glow(light->Object(), "signal " + color) > 0; }));
+  }
+  CHECK_FALSE(RegionManager::OnVisitedRegionsTotal.Last());
+  town.Load();
+  Play(RegionManager::VISIT_REGION_DELAY);
+  CHECK(RegionManager::OnVisitedRegionsTotal.Last() == std::tuple(1));
+}
+
 TEST_CASE("a wall of crates stands a slow car, bursts before a fast one, and is built up again") {
   Town town;
   auto& wall = *world.FindFirst<Environment::CompositeProp>();

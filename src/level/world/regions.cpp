@@ -28,7 +28,10 @@ engine::Task<void> RegionManager::InitializeAsync() {
 }
 
 void RegionManager::SendMessageVisitedRegionsToQuestController() {
-  if (m_Inited && !VisitedRegions().empty()) OnVisitedRegionsTotal(int(VisitedRegions().size()));
+  if (!m_Inited || m_Regions.size() < 2) return;  // a level that is all one region has no parts to see
+  const auto total = std::ranges::count_if(
+      m_Regions, [this](const auto& region) { return std::ranges::count(VisitedRegions(), region->TermName) > 0; });
+  if (total > 0) OnVisitedRegionsTotal(int(total));
 }
 
 void RegionManager::OnUpdate() {
