@@ -11,6 +11,7 @@
 #include "level/level_manager.h"
 #include "level/map/routes.h"
 #include "level/quests/inter_quest_panel.h"
+#include "level/quests/map_quest_points.h"
 #include "platform/statwell.h"
 
 namespace Kelto::QuestSystem {
@@ -61,22 +62,26 @@ void MapQuestController::LoadData() {
   m_Controller->RemoveAllQuestsBySource(MAP_QUEST_SOURCE);
   m_Cooldowns = std::move(data.datas);
   m_LastQuests = std::move(data.lastQuests);
+  m_Dropped = FindConfig(data.startedQuestID);
   CheckQuestCooldownsEnd(true);
   UpdateAvailableQuests(true);
   OnDataLoaded();
-  if (MapQuestConfig* dropped = FindConfig(data.startedQuestID)) {
-    SaveData();  // he reads it once
-    TellWhereToBeginAnew(*dropped).Detach();
-  }
+  if (m_Dropped) TellWhereToBeginAnew().Detach();
 }
-engine::Task<void> MapQuestController::TellWhereToBeginAnew(MapQuestConfig& dropped) {
+// Once, and where it can: another level may lack its ring.
+engine::Task<void> MapQuestController::TellWhereToBeginAnew() {
   co_await engine::Until([] { return !Drav::Loader::Instance().IsLoading(); }, LifeToken());
-  if (CanStartQuest(&dropped) && dropped.StartsHere())
-    Drav::Toast::Show(dropped.MultiQuest()->Name(), engine::Translate("quest_begins_anew"), 5.f);
+  const bool isHere = std::ranges::any_of(engine::world.FindAll<MapQuestEntryPoint>(true),
+                                          [this](auto* ring) { return ring->Config() == m_Dropped.get(); });
+  if (!isHere || !m_Dropped->StartsHere()) co_return;
+  const engine::Ref dropped = std::exchange(m_Dropped, nullptr);
+  SaveData();
+  if (CanStartQuest(dropped.get()))
+    Drav::Toast::Show(dropped->MultiQuest()->Name(), engine::Translate("quest_begins_anew"), 5.f);
 }
 void MapQuestController::SaveData() {
-  m_Document.Save(
-      {m_CurrentStartedQuestConfig ? m_CurrentStartedQuestConfig->UniqueID() : "", m_Cooldowns, m_LastQuests});
+  const engine::Ref started = m_CurrentStartedQuestConfig ? m_CurrentStartedQuestConfig : m_Dropped;
+  m_Document.Save({started ? started->UniqueID() : "", m_Cooldowns, m_LastQuests});
 }
 
 MapQuestConfig* MapQuestController::FindConfig(const std::string& uniqueID) const {
