@@ -172,6 +172,9 @@ TEST_CASE("what a car plays fits its engine and its wheels") {
     speakers.Rig->Initialize(car.CarController.get());
     speakers.Eyes->Object().SetParent(&car.Object(), false);
     Kiv::FourKeys& keys = speakers.KeysOf(car);
+    speakers.Wait(0.5f);  // it starts
+    const auto& smoke = *car.VFX->Object().FindChild("exhaust")->Get<ParticleSystem>();
+    CHECK((smoke.ParticleCount() > 0) != pop.empty());
     keys.Up = true;
     speakers.Wait(5);
     keys.Up = false;
