@@ -125,9 +125,11 @@ void Leaderboards::Remove(const std::string& name, const std::string& userId) {
 void Leaderboards::RemoveThoseLongOver(int64_t today) {
   if (std::exchange(m_CleanedOn, today) == today) return;
   std::vector<std::pair<std::string, std::string>> over;
-  for (auto& [name, board] : m_Boards)
-    if (IsLongOver(name, today * 86400))
-      for (const auto& [userId, row] : board.Rows) over.emplace_back(name, userId);
+  for (auto& [name, board] : m_Boards) {
+    if (!IsLongOver(name, today * 86400)) continue;
+    board.Ranking.clear();  // else each removal would look for its row there
+    for (const auto& [userId, row] : board.Rows) over.emplace_back(name, userId);
+  }
   for (; !over.empty(); over.pop_back()) Remove(over.back().first, over.back().second);
 }
 
