@@ -230,9 +230,11 @@ TEST_CASE("nobody sees the scores and the gang of a player while he is banned, a
     for (int look = 0; look < 2; ++look, chat.Restart(options)) {  // that changes nothing
       chat.Step(5);
       CHECK(chat.Top() == cup);
-      const std::string position =
-          chat.Http(s_Boards + s_Board + "/player?userId=" + engine::Fingerprint(eve.Login), "").Body;
-      CHECK((position.find("Eve") != std::string::npos) == isEveSeen);
+      // Her own game would forget a cup in which she has no score.
+      const std::string own = s_Boards + s_Board + "/player?userId=" + engine::Fingerprint(eve.Login);
+      const JsonValue row = engine::ParseJson(chat.Http(own, "").Body).value();
+      CHECK(row["points"].AsInteger() == 2000000000);
+      CHECK(row["position"].AsInteger() == 1);
       Player& anybody = chat.Connect();
       chat.Step();
       CHECK(Chat::HasGang(anybody, "Road"));

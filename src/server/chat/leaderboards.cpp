@@ -154,10 +154,12 @@ std::vector<LeaderboardEntry> Leaderboards::Around(const std::string& name, cons
 std::optional<LeaderboardEntry> Leaderboards::Of(const std::string& name, const std::string& userId) const {
   std::lock_guard lock(m_Mutex);
   auto board = m_Boards.find(name);
-  if (board == m_Boards.end() || !board->second.Rows.contains(userId)) return {};
-  const size_t place = board->second.PlaceOf(board->second.Rows.at(userId));
-  const std::vector<LeaderboardEntry> there = board->second.Between(place, place + 1);
-  return there.empty() || there.front().userId != userId ? std::nullopt : std::optional(there.front());
+  if (board == m_Boards.end()) return {};
+  const auto row = board->second.Rows.find(userId);
+  if (row == board->second.Rows.end()) return {};
+  std::optional own(row->second.Entry);
+  own->position = int32_t(board->second.PlaceOf(row->second) + 1);
+  return own;
 }
 
 bool Leaderboards::HasScoreOf(const std::string& userId) const {

@@ -31,6 +31,7 @@ class Leaderboards {
   // Best first, with their positions; of equal ones, who got there first.
   std::vector<LeaderboardEntry> Top(const std::string& name, size_t count) const;
   std::vector<LeaderboardEntry> Around(const std::string& name, const std::string& userId) const;  // else the last ones
+  // For himself. To his game, no score would mean that it has to begin anew, and that he gets no prize.
   std::optional<LeaderboardEntry> Of(const std::string& name, const std::string& userId) const;
   bool HasScoreOf(const std::string& userId) const;
 
@@ -42,7 +43,7 @@ class Leaderboards {
   };
   struct Board {
     std::unordered_map<std::string, Row> Rows;  // by user id
-    std::vector<const Row*> Ranking;            // without those that nobody sees
+    std::vector<const Row*> Ranking;            // without those that only their owner sees
     size_t PlaceOf(const Row& row) const;       // from 0; for one that isn't ranked, where it belongs
     std::vector<LeaderboardEntry> Between(size_t first, size_t end) const;
   };
