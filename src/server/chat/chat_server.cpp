@@ -209,7 +209,7 @@ void ChatServer::Login(engine::ConnectionId connection, std::string login) {
     user = &AddVisitor(login);
   }
   if (user->Sessions.empty()) user->Location = {"$GARAGE$", ""};  // a game that has just started doesn't say so
-  user->Kept.Address = address;
+  NoteAddress(*user, address);
   NoteVisit(*user);
   Session& session = m_Sessions[connection] = {.Id = connection, .Who = user};
   user->Sessions.push_back(&session);

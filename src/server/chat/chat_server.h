@@ -112,7 +112,8 @@ class ChatServer : public engine::Living {
   // people.cpp: names, places, friends and the ignored
   User& AddVisitor(const std::string& login);
   void RemoveVisitor(User& user);
-  bool Keep(User& user);  // false: there is no room, and he stays a visitor
+  bool Keep(User& user);                                     // false: there is no room, and he stays a visitor
+  void NoteAddress(User& user, const std::string& address);  // which pays from now on for what he does
   void NoteVisit(User& user);
   bool IsKnown(const User& user) const;                  // who is goes before who has just appeared
   bool MayTake(const User& user, Allowance& ofSeveral);  // newcomers leave half of it to the others

@@ -66,14 +66,17 @@ struct Chat : WithWordLists, ChatRig {
     return Content({{"roomId", id}, {"maxPlayers", size}});
   }
   int SetOwn(const Player& who, const std::string& key, const std::string& value) {
-    return Http(s_UserRoute, engine::WriteJson(Content({{"userId", who.Login}, {"key", key}, {"value", value}})))
-        .Status;
+    const JsonValue change = Content({{"userId", who.Login}, {"key", key}, {"value", value}});
+    return Http(s_UserRoute, engine::WriteJson(change), {}, who.Address).Status;
   }
   int Score(const std::string& login, const std::string& id, int points, const std::string& name = "Ann",
             const std::string& board = s_Board, const std::string& avatar = "") {
     const JsonValue entry = Content(
         {{"leaderboardName", board}, {"userId", id}, {"userName", name}, {"points", points}, {"avatarUrl", avatar}});
-    return Http(s_Boards + "save", engine::WriteJson(entry), {{"Authorization", "Bearer " + login}}).Status;
+    const auto player = std::ranges::find(Players, login, &Player::Login);
+    return Http(s_Boards + "save", engine::WriteJson(entry), {{"Authorization", "Bearer " + login}},
+                player == Players.end() ? "10.0.0.1" : player->Address)
+        .Status;
   }
   std::string Top() {
     std::string rows;
@@ -220,7 +223,10 @@ TEST_CASE("nobody sees the scores and the gang of a player while he is banned, a
   score(ann, "Ann", 5000);
   score(joe, "Joe", 4000);
   score(eve, "Eve", 2000000000);
-  for (const char* name : {"Bot A", "Bot B"}) score(chat.Connect("", address), name, 1000000);
+  score(chat.Connect("", address), "Bot A", 1000000);
+  Player& wanderer = chat.Connect();
+  score(wanderer, "Bot B", 1000000);
+  chat.Connect(wanderer.Login, address);  // on the same day
   REQUIRE(chat.Ask(eve, CLAN_CREATE, Chat::GangOf("Ann is ugly")) == "");
   REQUIRE(chat.Ask(ann, CLAN_CREATE, Chat::GangOf("Road")) == "");
 
@@ -699,6 +705,17 @@ TEST_CASE("who has never been at the chat has no say in how others in his room r
   CHECK(names[0] == Drav::PlayerNames{room.NewNames[0].Id, ann.ExtId, "Ann", "<color=#FF0000>Ann</color>"});
   for (size_t i = 1; i < names.size(); ++i)
     CHECK(names[i] == Drav::PlayerNames{"0123456789", "0123456789", "Player 0123", "Player 0123"});
+}
+
+TEST_CASE("who has logged in at a school can't use up its share from elsewhere") {
+  Chat chat;
+  const std::string school = "10.9.9.9";
+  Player &pupil = chat.Connect("", school), &eve = chat.Connect("", school);
+  eve.Address = "10.8.8.8";
+  int changes = 0;
+  while (changes < 1000 && chat.SetOwn(eve, "hasPremium", std::to_string(changes)) == 200) ++changes;
+  CHECK(changes < 1000);
+  CHECK(chat.SetOwn(pupil, "hasPremium", "True") == 200);
 }
 
 TEST_CASE("one address doesn't take all places for players") {

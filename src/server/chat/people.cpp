@@ -50,6 +50,10 @@ bool ChatServer::Keep(User& user) {
   return true;
 }
 
+void ChatServer::NoteAddress(User& user, const std::string& address) {
+  if (std::exchange(user.Kept.Address, address) != address) Store(user);
+}
+
 void ChatServer::NoteVisit(User& user) {
   if (user.Kept.LastVisit == m_Today) return;
   const bool wasRegular = user.CameAgain();

@@ -81,7 +81,9 @@ HttpReply ChatServer::WhenStored(uint64_t change) const {
 User* ChatServer::FindCaller(const engine::HttpHead& head, std::string_view login) {
   User* user = FindByLogin(login);
   const std::string address = engine::Seats::AddressBehind(head.Remote, head.Header("X-Forwarded-For"));
-  return user && !IsBanned(user, address) && Keep(*user) ? user : nullptr;
+  if (!user || IsBanned(user, address)) return nullptr;
+  NoteAddress(*user, address);
+  return Keep(*user) ? user : nullptr;
 }
 
 HttpReply ChatServer::SetUserAttribute(const engine::HttpHead& head, const JsonValue& change) {

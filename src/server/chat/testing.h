@@ -7,7 +7,7 @@ namespace ChatHost::Testing {
 
 struct Player {
   engine::ConnectionId Connection = 0;
-  std::string Login, ExtId;
+  std::string Login, ExtId, Address;
   std::vector<engine::Packet> Frames;  // that he was sent
   uint16_t CloseCode = 0;
 
@@ -62,10 +62,10 @@ struct ChatRig {
   }
   Player& Connect(const std::string& login = "", const std::string& address = "") {  // "": one of his own
     Player& player = Players.emplace_back(Players.size() + 1);
+    player.Address = address.empty() ? "10.0.0." + std::to_string(Players.size()) : address;
     const std::string target = "/ws/?userId=" + login;
-    Events.push_back({.Connection = player.Connection,
-                      .Content = {target.begin(), target.end()},
-                      .Address = address.empty() ? "10.0.0." + std::to_string(Players.size()) : address});
+    Events.push_back(
+        {.Connection = player.Connection, .Content = {target.begin(), target.end()}, .Address = player.Address});
     Step();
     const engine::JsonValue model = player.Last(TypeMessage::LOGIN_SUCCESS);
     player.Login = model["id"].AsString();
