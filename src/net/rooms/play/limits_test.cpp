@@ -270,11 +270,13 @@ TEST_CASE("neighbours who send much at once and take turns in a room throw nobod
   };
 
   constexpr double speed = 250 * Server::Limits::KB;  // of her line, in a second
-  double unread = 0, mostUnread = 0;
+  double received = 0, unread = 0, mostUnread = 0;
   auto run = [&](int frames) {
     for (; frames > 0; --frames) {
       play.Run(0.01);
-      unread += double(std::exchange(anna.ReceivedBytes, 0)) - speed / engine::TicksPerSecond;
+      const double news = double(std::exchange(anna.ReceivedBytes, 0));
+      received += news;
+      unread += news - speed / engine::TicksPerSecond;
       unread = std::max(unread, 0.0);
       mostUnread = std::max(mostUnread, unread);
     }
@@ -298,6 +300,8 @@ TEST_CASE("neighbours who send much at once and take turns in a room throw nobod
     for (size_t seat = 0; seat < seats; ++seat) change(*neighbours[seat], 0);
   CHECK(mostUnread < double(engine::ListenOptions().MaxBacklog));
 
+  received = 0;  // from here on nothing is left of what they may send at once
+  const double start = engine::loop.Time.Real;
   for (size_t turn = 0; turn < 3 * lines; ++turn) {
     BareClient& next = *neighbours[(turn + seats) % lines];
     neighbours[turn % lines]->Send(next.InRoom(OpCode::RoomLeave).Build());
@@ -310,6 +314,7 @@ TEST_CASE("neighbours who send much at once and take turns in a room throw nobod
       for (size_t seat = 0; seat < seats; ++seat) change(*neighbours[(turn + 1 + seat) % lines], 0);
   }
   CHECK(mostUnread < double(engine::ListenOptions().MaxBacklog));
+  CHECK(received < 1.1 * 128 * Server::Limits::KB * (engine::loop.Time.Real - start));  // also by what comes late
   CHECK(honest.IsConnected());
 }
 

@@ -315,7 +315,7 @@ void RoomServerView::TellWhatIsLate() {
   for (PlayerServerView* player : Players) {
     const auto calls = std::exchange(player->LateCalls, {});
     if (!calls) continue;
-    SendToOthers(*player, ServerNetworkPeer::RoomEventUserPropertiesChanged(player->UserId, player->CustomProperties));
+    Relay(*player, ServerNetworkPeer::RoomEventUserPropertiesChanged(player->UserId, player->CustomProperties), true);
     for (const EncodedCommand& call : *calls) Relay(*player, call, true);
   }
 }
