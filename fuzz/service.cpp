@@ -56,7 +56,9 @@ struct Service {
     const auto& cipher = Encryption::EncryptionService::Default();
     if (enciphered && !body.empty()) body = cipher.Encrypt(body);
     // On a thread of its own, as the server answers: some answers wait for a frame that stores what they promise.
-    auto answer = std::async(std::launch::async, [&] { return Routes->Handle({.Path = s_Routes[route]}, body); });
+    auto answer = std::async(std::launch::async, [&] {
+      return Routes->Handle({.Path = s_Routes[route], .Header = [](const char*) { return ""; }}, body);
+    });
     while (answer.wait_for(std::chrono::microseconds(50)) != std::future_status::ready) Server->Frame(0.001);
     engine::HttpReply reply = answer.get();
     if (route < s_FirstOfChat) reply.Body = cipher.Decrypt(reply.Body);

@@ -19,6 +19,7 @@
 #include "server/data/server_user_saves_database.h"
 #include "server/game_server.h"
 #include "server/service/clan_handlers.h"
+#include "server/service/save_handlers.h"
 #include "testing/folder.h"
 #include "testing/mongo/fake_mongo.h"
 
@@ -274,6 +275,25 @@ TEST_CASE("the chat server's routes answer the chat server alone") {
   for (int i = 0; i < 3; ++i) CHECK(server.Ask("GET", "/ctgeteventdata", "") == std::pair(200, standing));
   CHECK(tournament.Reads == 1);
   TestTournament::Current = nullptr;
+}
+
+TEST_CASE("new accounts of one address can't fill the disk, and nobody elsewhere is refused for them") {
+  TestGameServer server;
+  ServiceServer::SetSaves route;
+  auto save = [&](const TestAccount& account, size_t length, const char* address) {
+    auto header = [&](const std::string& name) { return name == "X-Forwarded-For" ? address : ""; };
+    const std::string body = account.Set(fmt::format(R"({{"a":"{}"}})", std::string(length, 'x')));
+    return route.Execute({.Remote = "127.0.0.1", .Header = header}, body, "SetSaves").Status;
+  };
+  constexpr size_t longest = 1000000, full = 35000;
+  const TestAccount known;
+  CHECK(save(known, full, "10.9.9.9") == 200);
+  size_t kept = 0;
+  while (kept < 200 && save(TestAccount(), longest, "10.9.9.9") == 200) ++kept;
+  CHECK(kept * longest < 70'000'000);
+  CHECK(kept * longest > 1000 * full);  // a school's first day
+  CHECK(save(known, full, "10.9.9.9") == 200);
+  CHECK(save(TestAccount(), full, "10.8.8.8") == 200);
 }
 
 TEST_CASE("without its database the server says so, and never gives an empty save") {

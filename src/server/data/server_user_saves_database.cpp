@@ -122,7 +122,8 @@ std::optional<ServerUserSaveData> ServerUserSavesDatabase::GetSavesByPlatformId(
 }
 
 bool ServerUserSavesDatabase::SetSavesByPlatformId(const std::string& internalId, const std::string& id,
-                                                   IdentityPlatform platform, const SaveMap& saveData) {
+                                                   IdentityPlatform platform, const SaveMap& saveData,
+                                                   const std::function<void(size_t bytes)>& charge) {
   if (!IsConnected()) {
     LogSaves(", SetSavesByPlatform] failed, not connected to database");
     return false;
@@ -138,8 +139,10 @@ bool ServerUserSavesDatabase::SetSavesByPlatformId(const std::string& internalId
   std::vector<JsonValue> values;
   values.reserve(saveData.size());
   for (auto& [key, text] : saveData) values.emplace_back(ConvertToTypedValue(text)).Key = key;
+  const size_t before = engine::WriteJson(data.SaveData).size();
   data.SaveData = JsonValue::Record();
   data.SaveData.Items() = std::move(values);
+  charge(std::max(engine::WriteJson(data.SaveData).size(), before) - before);
   if (s_UsersCollection->Replace(row->Element, id, data.ToDocument()) == StoreStatus::Ok) return true;
   LogSaves(", SetUserData] Failed to update user, return false, error: the database didn't store it");
   return false;

@@ -3,6 +3,7 @@
 //
 // A player is found by the id of the platform that he signed in with. The internal id is only noted: whoever knows it
 // gets nothing for it.
+#include <functional>
 #include <map>
 #include <optional>
 
@@ -37,9 +38,10 @@ class ServerUserSavesDatabase {
   // With `createIfMissing`, nothing means that the database failed, never that the player is new.
   static std::optional<ServerUserSaveData> GetSavesByPlatformId(const std::string& id, IdentityPlatform platform,
                                                                 bool createIfMissing);
-  // True when all of it is stored. The upload takes the place of what was there.
+  // True when all of it is stored. The upload takes the place of what was there. `charge` hears before that by how many
+  // bytes it is longer, and throws if that is too much.
   static bool SetSavesByPlatformId(const std::string& internalId, const std::string& id, IdentityPlatform platform,
-                                   const SaveMap& saveData);
+                                   const SaveMap& saveData, const std::function<void(size_t bytes)>& charge);
 
   // Numbers and truth values are stored as such, but only where they give back the same text: "007" stays a text.
   static engine::JsonValue ConvertToTypedValue(const std::string& text);

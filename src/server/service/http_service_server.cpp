@@ -1,6 +1,7 @@
 #include "server/service/http_service_server.h"
 
 #include "engine/core/log.h"
+#include "engine/net/seats.h"
 #include "engine/text/unicode.h"
 #include "net/service/read_json.h"
 #include "net/wire/network_logger.h"
@@ -12,11 +13,14 @@ namespace Drav::ServiceServer {
 
 using Multiplayer::Common::NetworkLogger;
 
-engine::HttpReply BaseRequestHandler::Execute(const std::string& body, std::string_view name) {
+engine::HttpReply BaseRequestHandler::Execute(const engine::HttpHead& head, const std::string& body,
+                                              std::string_view name) {
   HttpResponse response;
   std::string text;
   try {
-    text = ProcessRequest(ConvertToRequest(body), response);
+    Request request = ConvertToRequest(body);
+    request.Address = engine::Seats::AddressBehind(head.Remote, head.Header("X-Forwarded-For"));
+    text = ProcessRequest(request, response);
   } catch (const RefusedRequest& refused) {
     NetworkLogger::LogError("[{}] {}", name, refused.Log);
     text = CreateErrorResponse(response, refused.Status, refused.Error);
@@ -113,7 +117,7 @@ std::optional<engine::HttpReply> HttpServiceServer::Judge(const engine::HttpHead
 engine::HttpReply HttpServiceServer::Handle(const engine::HttpHead& head, const std::string& body) const {
   try {
     const Served& served = m_Handlers.find(head.Path)->second;
-    return served.Handler->Execute(body, served.Name);
+    return served.Handler->Execute(head, body, served.Name);
   } catch (...) {
     engine::LogError("[RestServer] Handler exception: {}", engine::CurrentError());
     return {500, ""};

@@ -15,6 +15,7 @@ namespace Drav::ServiceServer {
 
 struct Request {
   std::optional<std::string> Body;  // deciphered
+  std::string Address;              // of who asks
   bool IsEmpty() const { return !Body || Body->empty(); }
 };
 struct HttpResponse {
@@ -42,7 +43,7 @@ class BaseRequestHandler {
   virtual bool IsInstant() const { return false; }  // needs no body and never waits, so no worker either
   virtual std::string ProcessRequest(const Request& request, HttpResponse& response) = 0;
 
-  engine::HttpReply Execute(const std::string& body, std::string_view name);
+  engine::HttpReply Execute(const engine::HttpHead& head, const std::string& body, std::string_view name);
   void SetEncryptionService(const Encryption::IEncryptionService* service) { m_EncryptionService = service; }
   static std::string CreateErrorResponse(HttpResponse& response, int statusCode, std::string_view error);
 

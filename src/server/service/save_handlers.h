@@ -1,6 +1,9 @@
 #pragma once
 // The routes of every client: a sign of life, the clock, and the cloud saves. A save is served only to who proves to be
 // its player.
+#include <mutex>
+
+#include "net/wire/allowance.h"
 #include "records/save_records.h"
 #include "server/service/http_service_server.h"
 
@@ -43,6 +46,11 @@ class SetSaves final : public BaseRequestHandler {
   static constexpr RequestAttribute Route{"/setsaves", "SetSaves"};
   bool IsTargetMethod(std::string_view method) const override { return method == "POST"; }
   std::string ProcessRequest(const Request& request, HttpResponse& response) override;
+
+ private:
+  void ChargeGrowth(const std::string& address, size_t bytes);
+  std::mutex m_Mutex;
+  std::map<std::string, Multiplayer::Common::Allowance> m_Growing;  // by address
 };
 
 }  // namespace Drav::ServiceServer
