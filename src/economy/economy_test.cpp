@@ -285,12 +285,19 @@ TEST_CASE("what was won is taken on a screen") {
     UniversalReward::ShowAddMoney(5);
     CHECK_FALSE(UniversalReward::Panel()->Object().FindChild("textWaiting")->Active());  // nothing follows here
     stage.Take();
-    auto& decals = world.Create("decals").Add<TestDecals>();
-    UniversalReward::TryRestoredDatasFromSave();
-    stage.Wait(0.1f);
-    stage.Take();
-    CHECK(decals.Unlocked.contains(5));
-    world.Destroy(&decals.Object());
+    for (bool staysThere : {false, true}) {  // until he takes it
+      auto& decals = world.Create("decals").Add<TestDecals>();
+      UniversalReward::TryRestoredDatasFromSave();
+      stage.Wait(0.1f);
+      REQUIRE(stage.IsShown());
+      if (!staysThere) world.Destroy(&decals.Object());
+      stage.Take();
+      CHECK_FALSE(stage.IsShown());
+      CHECK(UniversalReward::Waiting() == !staysThere);
+      if (!staysThere) continue;
+      CHECK(decals.Unlocked.contains(5));
+      world.Destroy(&decals.Object());
+    }
   }
 }
 

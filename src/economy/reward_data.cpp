@@ -92,8 +92,8 @@ UniversalRewardRarity RewardData::Rarity() const {
 
 bool NumberPlateRewardData::CanBeCreditedHere() const { return EntryPoint::Get<NumberPlateManager>() != nullptr; }
 void NumberPlateRewardData::GiveOut() {
-  auto* plates = EntryPoint::Get<NumberPlateManager>();  // none while the game starts anew under the reward's window
-  if (!plates || VehicleID.empty() || PlateData.IsEmpty() || plates->HasPlate(VehicleID, PlateData)) return;
+  const engine::Ref plates = EntryPoint::Get<NumberPlateManager>();
+  if (VehicleID.empty() || PlateData.IsEmpty() || plates->HasPlate(VehicleID, PlateData)) return;
   plates->AddPlateToVehicle(VehicleID, PlateData);
 }
 

@@ -119,6 +119,7 @@ void UniversalReward::TakeCurrent() {
   auto current =
       std::ranges::find(items, std::exchange(m_CurrentReward, nullptr), &std::unique_ptr<BaseRewardData>::get);
   if (current == items.end()) return;
+  if ((*current)->GivePlayerOnUse && !(*current)->CanBeCreditedHere()) return;  // the scene has changed: it waits
   std::unique_ptr<BaseRewardData> taken = std::move(*current);
   items.erase(current);
   try {
