@@ -1,5 +1,6 @@
 #include "client/bridges/chat_scene.h"
 
+#include "app/loader.h"
 #include "app/panels/dialog_message.h"
 #include "engine/text/localization.h"
 #include "foundation/ui/toast.h"
@@ -61,6 +62,10 @@ void ChatSceneController::OnJoinError(int code, const std::string& message) {
   else if (code != ChatJoinUserHelper::GivenUp)
     Toast::Show(engine::Translate("key_room_join_error"));
   ShowJoining(false);
+}
+// The scene changes now, unless this game doesn't know the room's level.
+void ChatSceneController::OnJoinSuccess() {
+  if (!Loader::Instance().IsLoading()) ShowJoining(false);
 }
 void ChatSceneController::OnGiveUp() { ShowWay("chat_staying", false); }
 void ChatSceneController::ShowWay(const char* term, bool canGiveUp) {

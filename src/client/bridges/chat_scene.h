@@ -12,7 +12,7 @@ class ChatSceneController : public engine::Component, public ChatJoinUserHelper:
   CLASS(ChatSceneController, engine::Component)
  public:
   void OnJoinError(int code, const std::string& message) override;
-  void OnJoinSuccess() override {}  // the scene changes
+  void OnJoinSuccess() override;
   void OnGiveUp() override;
   void JoinToUser(const TesselChat::User& user);  // asks first where something would be lost
 

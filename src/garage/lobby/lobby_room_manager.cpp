@@ -1,6 +1,7 @@
 #include "garage/lobby/lobby_room_manager.h"
 
 #include "app/data_transfer.h"
+#include "app/loader.h"
 #include "app/panels/disconect_panel.h"
 #include "app/services.h"
 #include "engine/text/localization.h"
@@ -151,6 +152,8 @@ static void GoBack() {
 
 void DisconectHandler::Disconect(DisconnectCause cause) {
   m_Rooms->ClearCachedRooms();  // none of them may be there when the player comes back
+  // A load that fails tells why by itself, and in the next garage nothing could be tried again.
+  if (!Running() || Loader::Instance().IsLoading()) return;
   if (!m_LobbyUiController->RoomListPanel->IsOpen() || cause == DisconnectCause::ApplicationQuit) return;
   const std::string reason = Drav::UI::DisconectingHandler::Reason(cause);
   if (cause == DisconnectCause::Banned)  // another try would end the same

@@ -6,12 +6,14 @@
 #include "app/loader.h"
 #include "app/panels/disconect_panel.h"
 #include "app/panels/save_conflict_panel.h"
+#include "client/bridges/chat_scene.h"
 #include "data/chat_login.h"
 #include "engine/ui/input_field.h"
 #include "foundation/ui/toast.h"
 #include "garage/button_start_buy.h"
 #include "garage/livery/editor_livery_painter_ui.h"
 #include "garage/lobby/lobby_panels.h"
+#include "garage/modes.h"
 #include "garage/testing.h"
 #include "level/level_manager.h"
 #include "net/rooms/play/playground.h"
@@ -539,6 +541,42 @@ TEST_CASE("in a room") {
     CHECK(told == engine::Translate("key_content_loading_error"));
     REQUIRE(arrivesIn("scenes/garage"));
     CHECK(host.Client->CurrentRoom->Players.size() == 1);
+  }
+
+  SUBCASE("whose line is lost while his level loads is told once, and finds nothing in the garage to try again") {
+    lobby.Rooms().QuickPlay(false);
+    REQUIRE(lobby.Until([] { return Loader::Instance().IsLoading(); }));
+    lobby.Town.Network.Cut();
+    REQUIRE(lobby.Until([&] { return !told.empty(); }, 600));
+    REQUIRE(arrivesIn("scenes/garage"));
+    CHECK_FALSE(engine::world.FindFirst<Drav::UI::DisconectPanel>());
+  }
+
+  SUBCASE("a garage that ends while he enters a room leaves no message") {
+    lobby.Town.Network.Delay = 1;
+    lobby.Rooms().QuickPlay(false);
+    REQUIRE(lobby.Until([] { return engine::world.FindFirst<LobbyController>()->IsEntering(); }));
+    lobby.Stage.Enter();
+    lobby.Wait(3);
+    CHECK_FALSE(engine::world.FindFirst<Drav::UI::DisconectPanel>());
+  }
+
+  SUBCASE("who follows a friend to a place that this game doesn't know drives on where he is") {
+    LevelData& level = *EntryPoint::Get<Mode::ModeManager>()->GetModeConfig(SceneMode::Single)->Levels.at(0);
+    Loader::LoadScene(level, "", SceneMode::Single, false, true);
+    REQUIRE(arrivesIn("scenes/town"));
+    lobby.Open("Far away", 1, 10, "moon");
+    engine::Ref chat = engine::content.New("chat/level")->Get<Chat::ChatSceneController>();
+    lobby.Wait(1);
+    engine::Ref town = EntryPoint::Get<LevelManager>();
+    TesselChat::User user;
+    user.UserLocation = TesselChat::UserLocation{"moon", "Far away", "Far away"};
+    chat->JoinToUser(user);
+    CHECK_FALSE(town->IsCanControlVehicle());
+    REQUIRE(lobby.Until([&] { return lobby.Told() == engine::Translate("key_content_loading_error"); }));
+    lobby.Wait(1);
+    CHECK_FALSE(chat->Object().FindChild("joinUserIndicator")->Active());
+    CHECK(town->IsCanControlVehicle());
   }
 
   SUBCASE("whom the host removes while his level loads reads only that") {
