@@ -30,15 +30,14 @@ static void LeaveLocalChatRoom() {
 }
 
 // His login there is from before chats could say who they are, and opens whatever he has there to who learns it.
-static void AskWhetherHeHasPlayedHere() {
+static engine::Task<void> AskWhetherHeHasPlayedHere(std::shared_ptr<bool> isAnswered) {
   auto confirm = [] {
     Data::ChatLogin::Confirm();
     ConnectChat(10).Detach();  // as himself
   };
   const std::string text = engine::FormatText(engine::Translate("chat_played_here"), UI::ServerName());
-  DialogMessage::ShowAsync(
-      text, {DialogMessage::CreateNoAction(), DialogMessage::CreateYesAction(confirm, DialogSystem::Style::Neutral)})
-      .Detach();
+  *isAnswered = co_await DialogMessage::ShowAsync(
+      text, {DialogMessage::CreateNoAction(), DialogMessage::CreateYesAction(confirm, DialogSystem::Style::Neutral)});
 }
 
 void FillSocialHooks() {
@@ -52,9 +51,9 @@ void ListenInChat(engine::Connections& connections) {
     if (!std::exchange(isTold, true))
       services.ShowInformation(engine::Translate("chat_banned"), engine::Translate("key_ok"), [] {});
   });
-  connections += GarageEvents::OnUserVehicleInitialized.Add([isAsked = false]() mutable {
+  connections += GarageEvents::OnUserVehicleInitialized.Add([isAnswered = std::make_shared<bool>()] {
     const bool mustAsk = TesselChat::Chat::IsConnected() && Data::ChatLogin::IsInDoubt();
-    if (mustAsk && !std::exchange(isAsked, true)) AskWhetherHeHasPlayedHere();
+    if (mustAsk && !*isAnswered) AskWhetherHeHasPlayedHere(isAnswered).Detach();
   });
   connections += TesselChat::BlacklistModule::OnIgnoreAdd.Add([] { StatwellSender::SendEvent("ignore_add"); });
   connections += engine::content.OnSceneLoaded.Add([](const std::string&) {

@@ -302,7 +302,7 @@ void LevelManager::LeaveLevel(bool closeSession, bool isCarRepairShop) {
 // The car stands until he has answered.
 static engine::Task<void> Ask(LevelManager& level, std::string question, DialogMessage::Actions answers) {
   const DriverHold hold = level.Take(DriverHold::Road);
-  co_await DialogMessage::ShowAsync(std::move(question), level.LifeToken(), std::move(answers));
+  co_await DialogMessage::ShowAsync(std::move(question), std::move(answers));
 }
 
 void LevelManager::AskToLeave(Leaving what, std::function<void()> leave, const char* way) {

@@ -17,10 +17,7 @@ DialogPanel* DialogMessage::GetPanel(const std::string& path) {
   if (panel) return panel.get();
   engine::SceneObject* canvas = engine::content.Has(path) ? engine::content.New(path) : nullptr;
   panel = canvas ? canvas->GetInChildren<DialogPanel>() : nullptr;
-  if (panel)
-    canvas->Persist();
-  else
-    engine::LogError("Dialog panel protoform is null. Path: {}", path);
+  if (!panel) engine::LogError("Dialog panel protoform is null. Path: {}", path);
   return panel.get();
 }
 

@@ -4,7 +4,8 @@
 //   bool answered = co_await DialogMessage::ShowAsync(text, {DialogMessage::CreateCancelAction(),
 //                                                            DialogMessage::CreateYesAction([] { Leave(); })});
 //
-// True: one of the offered buttons was pressed, and its action has run. Several dialogs may be open at once.
+// True: one of the offered buttons was pressed, and its action has run. Several dialogs may be open at once. A question
+// ends with the scene in which it was asked: no answer runs, and whoever awaits it ends, too.
 #include <map>
 
 #include "engine/ui/widgets.h"

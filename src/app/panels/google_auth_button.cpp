@@ -30,14 +30,11 @@ void GoogleAuthButton::OnStart() {
 
 void GoogleAuthButton::OnClick() {
   using Drav::DialogMessage, Drav::DialogSystem::Style;
-  engine::Ref<GoogleAuthButton> self = this;
-  auto start = [self] {
-    if (self) self->StartAuth();
-  };
   std::string question = engine::FormatText(engine::Translate("garage_where_saved"), Drav::UI::ServerName());
   if (engine::ThisHost().Forgets) question += " " + engine::Translate("garage_login_forgotten");
-  DialogMessage::ShowAsync(question, {DialogMessage::CreateCancelAction(),
-                                      DialogMessage::CreateAction(start, "garage_save_there", Style::Positive)})
+  DialogMessage::ShowAsync(question,
+                           {DialogMessage::CreateCancelAction(),
+                            DialogMessage::CreateAction([this] { StartAuth(); }, "garage_save_there", Style::Positive)})
       .Detach();
 }
 

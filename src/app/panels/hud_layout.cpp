@@ -354,7 +354,7 @@ void UIPositioningMobileSettingsPanel::ResetLayout() {
     manager->SaveData();
   };
   using Drav::DialogMessage;
-  DialogMessage::ShowAsync(engine::Translate("settings_arrange_ask"), LifeToken(),
+  DialogMessage::ShowAsync(engine::Translate("settings_arrange_ask"),
                            {DialogMessage::CreateCancelAction(), DialogMessage::CreateYesAction(reset)})
       .Detach();
 }

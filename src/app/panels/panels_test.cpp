@@ -180,6 +180,31 @@ TEST_CASE("a dialog that is used again owes nothing to the question before") {
   CHECK(dialog->IsOpen());
 }
 
+TEST_CASE("a question ends with the scene in which it was asked, and a message beside it doesn't") {
+  PanelStage stage;
+  int answers = 0;
+  auto ask = [&] {
+    auto answer = [&] { ++answers; };
+    return DialogMessage::ShowAsync(
+        "Leave?", {DialogMessage::CreateCancelAction(answer), DialogMessage::CreateYesAction(answer)});
+  };
+  engine::Task<bool> question = ask();
+  UI::InformationHandler::ShowInformation("There is news", {{"Good", {}}});
+  stage.Wait(0.5f);
+  world.ClearScene();
+  world.Frame(0.02);
+  CHECK(question.Done());
+  CHECK_FALSE(world.FindFirst<DialogSystem::UI::DialogSubPanel>());
+  REQUIRE(UI::InformationHandler::IsShown());
+  stage.Press(engine::Key::Return);
+  CHECK_FALSE(engine::ui::events.Owner());
+  CHECK(answers == 0);
+  question = ask();  // in the next scene
+  stage.Wait(0.5f);
+  stage.Press(engine::Key::Return);
+  CHECK(answers == 1);
+}
+
 TEST_CASE("of several lost connections the first is told") {
   PanelStage stage;
   std::string told;

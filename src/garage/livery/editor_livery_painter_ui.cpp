@@ -154,11 +154,8 @@ void EditorLiveryPainterUI::Close() {
 
 void EditorLiveryPainterUI::Ask(const char* term, std::function<void()> yes) {
   using Drav::DialogMessage;
-  auto ifOpen = [self = engine::Ref(this), yes = std::move(yes)] {
-    if (self) yes();
-  };
   DialogMessage::ShowAsync(engine::Translate(term),
-                           {DialogMessage::CreateNoAction(), DialogMessage::CreateYesAction(ifOpen)})
+                           {DialogMessage::CreateNoAction(), DialogMessage::CreateYesAction(std::move(yes))})
       .Detach();
 }
 

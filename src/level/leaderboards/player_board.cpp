@@ -23,10 +23,8 @@ DESCRIBE(PlayerBoardPopupReportUI) {}
 DESCRIBE(PlayerBoardPopupUI) { FIELD(m_Report); }
 DESCRIBE(PlayerRoomBoardUI) { FIELDS(m_Config, m_ImageTitle, m_TextTitle, m_Entries, m_Popup); }
 
-// None where one plays alone, and none in the garage, where a question that was asked here may still be answered.
-static LevelRoomManager* Room() {
-  auto* level = Drav::EntryPoint::Get<Drav::LevelManager>();
-  LevelRoomManager* room = level ? level->LevelRoomManager.get() : nullptr;
+static LevelRoomManager* Room() {  // none in a level that is played alone
+  LevelRoomManager* room = engine::Ref(Drav::EntryPoint::Get<Drav::LevelManager>())->LevelRoomManager.get();
   return room && room->CurrentRoom() ? room : nullptr;
 }
 

@@ -509,7 +509,7 @@ TEST_CASE("who would lose a job by leaving the town is asked first") {
   // The question ends with the level, whatever ends that.
   town.Level->AskToLeave(Drav::Leaving::Town, [] {});
   Play(0.6f);
-  auto isAsked = [] { return engine::world.FindFirst<Drav::DialogSystem::UI::DialogSubPanel>()->IsOpen(); };
+  auto isAsked = [] { return engine::world.FindFirst<Drav::DialogSystem::UI::DialogSubPanel>(false) != nullptr; };
   CHECK(isAsked());
   town.Load();
   CHECK_FALSE(isAsked());

@@ -196,9 +196,7 @@ void DialogueMessengerView::Say(DialogueResponseConfig& response) {
   const std::string question = response.Question();
   if (question.empty()) return say();
   using Drav::DialogSystem::DialogMessage;
-  DialogMessage::ShowAsync(question, LifeToken(),
-                           {DialogMessage::CreateNoAction(), DialogMessage::CreateYesAction(say)})
-      .Detach();
+  DialogMessage::ShowAsync(question, {DialogMessage::CreateNoAction(), DialogMessage::CreateYesAction(say)}).Detach();
 }
 
 void DialogueMessengerView::AnimateResponsesPanel(bool isShowed, int count, bool instant, std::function<void()> onEnd) {

@@ -2,10 +2,13 @@
 #include <fstream>
 
 #include "client/bridges/chat_log.h"
+#include "client/connect.h"
 #include "data/player_data.h"
 #include "engine/ui/input_field.h"
 #include "engine/ui/testing.h"
 #include "foundation/game_settings.h"
+#include "garage/garage_events.h"
+#include "records/save_keys.h"
 #include "social/chat/clan_module.h"
 #include "social/clans/clan_manager.h"
 #include "social/testing.h"
@@ -342,4 +345,23 @@ TEST_CASE("players keep their bright colours, also when there are more of them t
   engine::Color first = UsersColors::GetUserColor("0");
   for (int i = 0; i < 1000; ++i) REQUIRE(!UsersColors::IsColorTooDark(UsersColors::GetUserColor(std::to_string(i))));
   CHECK(UsersColors::GetUserColor("0") == first);
+}
+
+TEST_CASE("whether he has played here before is asked in each garage until he answers") {
+  ChatScreen screen;
+  auto& save = Drav::GameData::Current();
+  save.DeleteKey(Drav::GameConstants::SAVE_KEY_PLAYER_IDENTIFIER_OWNER);
+  save.SetString(Drav::GameConstants::SAVE_KEY_PLAYER_IDENTIFIER, "of an earlier version");
+  engine::Connections listening;
+  Drav::ListenInChat(listening);
+  auto isAsked = [&] {
+    engine::world.ClearScene();
+    screen.Stage->Wait(0.1f);
+    Drav::GarageEvents::InvokeUserVehicleInitialized();
+    return screen.Shown("always played on") != nullptr;
+  };
+  CHECK(isAsked());
+  CHECK(isAsked());  // he went on without a word
+  screen.Click("No");
+  CHECK_FALSE(isAsked());
 }
