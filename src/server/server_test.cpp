@@ -280,9 +280,12 @@ TEST_CASE("the chat server's routes answer the chat server alone") {
 TEST_CASE("new accounts of one address can't fill the disk, and nobody elsewhere is refused for them") {
   TestGameServer server;
   ServiceServer::SetSaves route;
+  bool isInName = false;  // what he fills it with
   auto save = [&](const TestAccount& account, size_t length, const char* address) {
     auto header = [&](const std::string& name) { return name == "X-Forwarded-For" ? address : ""; };
-    const std::string body = account.Set(fmt::format(R"({{"a":"{}"}})", std::string(length, 'x')));
+    const char* form =
+        isInName ? R"(,"InternalId":"{}","saveData":{{}})" : R"(,"InternalId":"7","saveData":{{"a":"{}"}})";
+    const std::string body = account.Body(fmt::format(fmt::runtime(form), std::string(length, 'x')), 100);
     return route.Execute({.Remote = "127.0.0.1", .Header = header}, body, "SetSaves").Status;
   };
   constexpr size_t longest = 1000000, full = 35000;
@@ -294,6 +297,9 @@ TEST_CASE("new accounts of one address can't fill the disk, and nobody elsewhere
   CHECK(kept * longest > 1000 * full);  // a school's first day
   CHECK(save(known, full, "10.9.9.9") == 200);
   CHECK(save(TestAccount(), full, "10.8.8.8") == 200);
+  isInName = true;
+  for (kept = 0; kept < 200 && save(TestAccount(), longest, "10.7.7.7") == 200;) ++kept;
+  CHECK(kept * longest < 70'000'000);
 }
 
 TEST_CASE("without its database the server says so, and never gives an empty save") {

@@ -43,13 +43,10 @@ std::string Masked(const std::string& id) { return id.substr(0, 4) + "..."; }
 StoreStatus GetUserData(const std::string& id, const PlatformRow& row, bool createIfMissing, Collection& collection,
                         ServerUserSaveData& data) {
   JsonValue document;
-  StoreStatus status;
-  if (createIfMissing) {
-    ServerUserSaveData fresh;
-    fresh.*row.Member = id;
-    status = collection.FindOrInsert(row.Element, id, fresh.ToDocument(), document);
-  } else {
-    status = collection.Find(row.Element, id, document);
+  StoreStatus status = collection.Find(row.Element, id, document);
+  if (status == StoreStatus::NotFound && createIfMissing) {  // without an Id: nothing is stored for who only asks
+    data.*row.Member = id;
+    return StoreStatus::Ok;
   }
   if (status == StoreStatus::Ok)
     data = ServerUserSaveData::FromDocument(std::move(document));
@@ -135,15 +132,18 @@ bool ServerUserSavesDatabase::SetSavesByPlatformId(const std::string& internalId
   }
   ServerUserSaveData data;
   if (GetUserData(id, *row, true, *s_UsersCollection, data) != StoreStatus::Ok) return false;  // which has said why
+  const size_t before = data.Id.empty() ? 0 : engine::WriteJson(data.ToDocument()).size();
   if (!internalId.empty()) data.InternalId = internalId;
   std::vector<JsonValue> values;
   values.reserve(saveData.size());
   for (auto& [key, text] : saveData) values.emplace_back(ConvertToTypedValue(text)).Key = key;
-  const size_t before = engine::WriteJson(data.SaveData).size();
   data.SaveData = JsonValue::Record();
   data.SaveData.Items() = std::move(values);
-  charge(std::max(engine::WriteJson(data.SaveData).size(), before) - before);
-  if (s_UsersCollection->Replace(row->Element, id, data.ToDocument()) == StoreStatus::Ok) return true;
+  JsonValue document = data.ToDocument(), first;
+  charge(std::max(engine::WriteJson(document).size(), before) - before);
+  if (data.Id.empty() && s_UsersCollection->FindOrInsert(row->Element, id, document, first) == StoreStatus::Ok)
+    document.Set("_id", first["_id"].AsString());  // another device may have been first
+  if (s_UsersCollection->Replace(row->Element, id, document) == StoreStatus::Ok) return true;
   LogSaves(", SetUserData] Failed to update user, return false, error: the database didn't store it");
   return false;
 }

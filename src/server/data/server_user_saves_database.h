@@ -35,7 +35,8 @@ class ServerUserSavesDatabase {
   static engine::StoreStatus Open() { return s_UsersCollection->Open(); }
   static void Dispose();
 
-  // With `createIfMissing`, nothing means that the database failed, never that the player is new.
+  // With `createIfMissing` a new player gets an empty save, which is kept only with his first upload: nothing means
+  // that the database failed.
   static std::optional<ServerUserSaveData> GetSavesByPlatformId(const std::string& id, IdentityPlatform platform,
                                                                 bool createIfMissing);
   // True when all of it is stored. The upload takes the place of what was there. `charge` hears before that by how many
