@@ -25,7 +25,7 @@ void CourierEventPackageProp::UpdateState(const EventProp& data) {
   const bool wasDelivering = IsDelivering();
   Data = data;
   if (Data.GetFlagValue<bool>(EventPropFlags::Delivered)) {
-    if (IsDelivering()) OnDelivered();
+    if (wasDelivering) OnDelivered();  // and not: before a visit to the garage
     IsDelivered = true;
     ReleasePropTrigger();
     ReleaseTargetTrigger();
@@ -136,7 +136,9 @@ void CourierEvent::UpdateProps(const std::vector<EventProp>& propData) {
   for (const EventProp& prop : propData) {
     const int id = prop.UniquePropId;
     if (!m_PropPackeges.contains(id)) {
-      int target = m_TargetPositionIndeces[size_t(engine::random.Range(0, int(m_TargetPositionIndeces.size())))];
+      // Each player has his own address for it, the same one after a visit to the garage.
+      engine::Random draw(std::hash<std::string>()(Context->UserId() + std::to_string(id)));
+      const int target = draw.Pick(m_TargetPositionIndeces);
       m_PropPackeges.try_emplace(id, *this, id, m_PositionContainer->GetPositionByIndex(id),
                                  m_PositionContainer->GetPositionByIndex(target));
     }

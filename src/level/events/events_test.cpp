@@ -457,6 +457,28 @@ TEST_CASE("parcels are carried one at a time, and the line about them is there f
   CHECK(town.Rings().size() + town.OnMap("key_target") == 0);
 }
 
+TEST_CASE("after a visit to the workshop parcels belong where they did, and none is delivered again") {
+  EventTown town("cur");
+  auto parcels = [&]() -> auto& { return static_cast<CourierEvent*>(town.Events->CurrentEvent)->Packages(); };
+  auto addresses = [&] {
+    std::vector<Vec3> places;
+    for (const auto& [id, parcel] : parcels()) places.push_back(parcel.TargetPosition);
+    return places;
+  };
+  const CourierEventPackageProp &first = parcels().begin()->second, &second = std::next(parcels().begin())->second;
+  town.DriveTo(first.Position);
+  town.DriveTo(first.TargetPosition);
+  town.DriveTo(second.Position);
+  REQUIRE(town.Toasts("key_package_delivered"));
+  REQUIRE(second.IsDelivering());
+  town.Step(6);  // until all of that has been read
+  const std::vector<Vec3> before = addresses();
+  town.VisitWorkshop();
+  CHECK_FALSE(town.Toasts("key_package_delivered"));
+  CHECK(addresses() == before);
+  CHECK(town.Seen("[0/1]") == 1);
+}
+
 TEST_CASE("the cargo is picked up, lost, taken back by ramming, and lies where its carrier left") {
   struct Keyboard {
     Keyboard() { Kiv::GameSettings::SetMobilePlatform(false); }
