@@ -3,6 +3,7 @@
 #include "level/activities/reward_placement.h"
 #include "level/challenges/hangar_parts.h"
 #include "level/events/event_places.h"
+#include "level/map/routes.h"
 #include "level/navigation/navigation.h"
 #include "level/navigation/town_streets.h"
 #include "level/quests/map_quest_points.h"
@@ -164,6 +165,30 @@ struct Survey : Drav::Town {
     return false;
   }
 
+  // The map's line leads from every street to every station, and into a workshop between its walls.
+  void CheckWaysIn() {
+    auto& lines = *Drav::EntryPoint::Get<Drav::Gameplay::Minimap::Navigation::MinimapNavigationControler>();
+    for (const char* kind : {"repair", "gasoline", "electro", "nitro"})
+      for (const engine::recipes::Place& place : Land.Places(kind))
+        for (const auto& road : Drav::Gameplay::Navigation::TownStreets::Find().Roads().Roads()) {
+          const Vec3 start = road.Line[road.Line.size() / 2], end = OnGround({place.At.x, 0, place.At.y});
+          Level->SelectedVehicle->Object().SetPosition(start);
+          lines.SetDestination("station", end);
+          lines.UpdateNavigation();
+          const auto line = lines.RemainingPath("station");
+          Vec3 before = end;  // from where a driver sees it
+          for (size_t i = line.size(); i-- > 1 && Distance(before, end) < 15;)
+            for (float share = 0; share <= 1 && Distance(before, end) < 15; share += 0.05f)
+              before = Lerp(line[i], line[i - 1], share);
+          const Vec3 way = end - before;
+          std::string met = line.empty() ? "nowhere" : "";
+          if (place.Kind == "repair" && !line.empty()) met = Ahead(before, Quat::Look(way), 0, Length(way), 1, 500);
+          if (met.empty()) continue;
+          Report("the line to '" + place.Name + "'", start, "leads into " + met);
+          break;
+        }
+  }
+
   // Only what the player hits first counts for him, so traffic has to leave it standing.
   void CheckJobProps() {
     using Drav::Gameplay::Environment::DynamicProp;
@@ -206,6 +231,7 @@ TEST_CASE("all that a player is sent to stands on open ground, and streets and r
     survey.CheckStarts();
     survey.CheckStreets();
     survey.CheckRoutes();
+    survey.CheckWaysIn();
     survey.CheckAll<Kelto::QuestSystem::MapQuestEntryPoint>("the ring of a job");
     survey.CheckAll<Kelto::QuestSystem::MapQuestTriggerPoint>("the goal of a job");
     survey.CheckAll<Kelto::RewardWorldPlacement::RewardWorldPlacementZone>("a present");

@@ -302,7 +302,8 @@ class Planner {
     int number = 0;
     for (const Vec2& bay : bays.Middles) {
       ++number;
-      if (NearPlace(bay, 14) || !MayPark(bay)) continue;
+      constexpr float mouth = 8;  // metres that a street needs to lead in here
+      if (NearPlace(bay, 14) || !MayPark(bay) || m_Ground.RoadDistance(bay) < mouth) continue;
       if (number % 12 == 6) {
         Put(m_Layout.Things, "planter", bay, 0);
         Put(m_Layout.Plants, "tree", bay, float(number) * 40, 0.9f);
