@@ -230,9 +230,8 @@ void InteractiveActivityZoneRace::OnDisable() {
 void InteractiveActivityZoneRace::UpdateVisualText(int countdown) {
   m_Visual->SetText(countdown > 0                        ? TextLocalizePresets::GetRaceCountdownText(countdown)
                     : countdown < 0 && IsPlayerWaiting() ? TextLocalizePresets::GetRaceNotEnoughPlayersText()
-                    : countdown < 0 && m_PlayerVehicle   ? engine::Translate("key_race_again_notify")
-                    : countdown < 0                      ? TextLocalizePresets::GetRaceJoinText()
-                                                         : TextLocalizePresets::GetRaceGoText());
+                    : countdown < 0 && !m_PlayerVehicle  ? TextLocalizePresets::GetRaceJoinText()
+                                                         : TextLocalizePresets::GetRaceGoText());  // until he does
   OnCount(countdown);
 }
 

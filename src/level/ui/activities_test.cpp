@@ -75,7 +75,7 @@ TEST_CASE("who stays where nobody may stop pays once, and a race counts down") {
   CHECK(race.State() == InteractiveActivityZoneRace::RaceZoneState::Idle);
   CHECK(started == 0);
   auto reads = [&] { return race.Object().GetInChildren<engine::ui::Text>()->Shown(); };
-  CHECK(reads() == engine::Translate("key_race_again_notify"));
+  CHECK(reads() == engine::Translate("key_race_go_notify"));  // his race is still on
   town.Level->Respawn();
   Drav::Play(1);
   CHECK(started == 1);
