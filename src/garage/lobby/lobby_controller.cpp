@@ -257,6 +257,12 @@ void LobbyController::LoseRoomInBackground() {
   EndVisit();
 }
 
+void LobbyController::LeaveRoomInBackground() {
+  Net().AbandonRoom();
+  services.LeaveLocalChatRoom();
+  EndVisit();
+}
+
 void LobbyController::EndVisit() {
   DataTransfer::SetIsCarRepairShop(false);
   if (auto* background = BackgroundMultiplayerManager::Instance()) background->StopByDisconnect();

@@ -4,6 +4,7 @@
 #include "app/content_manager.h"
 #include "app/data_transfer.h"
 #include "app/loader.h"
+#include "app/panels/dialog_message.h"
 #include "app/panels/disconect_panel.h"
 #include "app/panels/save_conflict_panel.h"
 #include "client/bridges/chat_scene.h"
@@ -609,6 +610,28 @@ TEST_CASE("in a room") {
     CHECK(told == engine::Translate("key_you_have_been_kicked"));
     UI::MainPanel& home = *EntryPoint::Get<UI::UiGarageController>()->PanelMain;
     CHECK(home.ButtonStartBuy->ButtonStartContent->Get<engine::ui::Text>()->Shown() != "To the room");
+  }
+
+  SUBCASE("who leaves his room from the workshop is in the garage, and can play again") {
+    lobby.Rooms().QuickPlay(false);
+    REQUIRE(arrivesIn("scenes/town"));
+    EntryPoint::Get<LevelManager>()->LeaveLevel(false, true);
+    REQUIRE(arrivesIn("scenes/garage"));
+    lobby.Wait(1);
+    auto* leave = engine::world.FindFirst<LobbyButtonLeaveRoom>();
+    REQUIRE(leave);
+    leave->Get<Button>()->Press();
+    lobby.Wait(0.5);
+    auto* question = engine::world.FindFirst<DialogSystem::UI::DialogSubPanel>();
+    question->Object().GetAllInChildren<Button>(false).back()->Press();
+    lobby.Wait(1);
+    CHECK(host.Client->CurrentRoom->Players.size() == 1);
+    CHECK_FALSE(leave->Object().Active());
+    UI::MainPanel& home = *EntryPoint::Get<UI::UiGarageController>()->PanelMain;
+    CHECK(home.ButtonStartBuy->ButtonStartContent->Get<engine::ui::Text>()->Shown() == "Play");
+    lobby.Enter();
+    lobby.Rooms().QuickPlay(false);
+    CHECK(arrivesIn("scenes/town"));
   }
 
   SUBCASE("who follows a friend in vain stays in his room, also in the workshop") {
