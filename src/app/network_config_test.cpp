@@ -32,12 +32,14 @@ const char* const s_Regions = R"("connectionRegionData": [ { "regionUri": "eu.ex
 struct RegionProbe final : IUriConnector {
   std::string& Asked;
   std::string Good;
+  bool Barring = false;  // all others
   RegionProbe(std::string& asked, std::string good) : Asked(asked), Good(std::move(good)) {}
   engine::Task<bool> TryConnect(ConnectionRegionData data, int, int) override {
     Asked += data.RegionKey + " ";
-    co_return data.RegionKey == Good;
+    co_return data.RegionKey == Good || Good == "any";
   }
   bool IsConnected() const override { return false; }
+  bool IsBarring() const override { return Barring; }
   void Disconnect() override {}
 };
 
@@ -140,4 +142,18 @@ TEST_CASE("a player's own region is tried first, and stays his when another one 
   engine::preferences.SetString("Region", "closed");
   CHECK(tryWith("eu") == "eu eu");
   CHECK(engine::preferences.GetString("Region") == "eu");
+
+  // Whom a region's chat keeps out plays in another one; if none takes him, he drives alone in the first.
+  std::string askedChat;
+  RegionProbe chat(askedChat, "us");
+  chat.Barring = true;
+  engine::Replaced hook(RegionConnector::ChatConnector, [&]() -> IUriConnector* { return &chat; });
+  for (const char* good : {"us", "none"}) {
+    chat.Good = good;
+    connector.Disconnect();
+    connector.SetNetworkerConnector(std::make_unique<RegionProbe>(asked, "any"));
+    connector.TryConnect().Detach();
+    CHECK(connector.IsInitialized());
+    CHECK(connector.ConnectionData().RegionKey == (good == std::string("us") ? "us" : "eu"));
+  }
 }

@@ -75,6 +75,7 @@ engine::Task<void> RegionConnector::TryConnect() {
   const std::string homeKey = engine::preferences.GetString(s_HomePreference);
   auto home = std::ranges::find(regions, homeKey, &ConnectionRegionData::RegionKey);
   m_Home = home == regions.end() ? ConnectionRegionData() : *home;
+  m_Barring = {};
   if (m_Home.IsValid()) {
     bool connected = co_await TryRegion(m_Home, attempts, timeout);
     if (connected) co_return;
@@ -83,17 +84,24 @@ engine::Task<void> RegionConnector::TryConnect() {
     bool connected = co_await TryRegion(region, attempts, timeout);
     if (connected) co_return;
   }
+  if (m_Barring.IsValid()) m_ConnectionData = NetwotkConfig::ChosenRegion = m_Barring;
   m_IsInitialized = m_ConnectionData.IsValid();
 }
 
 engine::Task<bool> RegionConnector::TryRegion(ConnectionRegionData region, int attempts, int timeout) {
+  bool isBarred = false;
   if (IUriConnector* chat = ChatConnector()) {
-    bool answered = co_await chat->TryConnect(region, attempts, timeout);
-    if (!answered) co_return false;
+    bool letIn = co_await chat->TryConnect(region, attempts, timeout);
+    isBarred = !letIn && chat->IsBarring();
+    if (!letIn && !isBarred) co_return false;
   }
   bool answered = co_await m_NetworkerConnector->TryConnect(region, attempts, timeout);
   if (!answered) {
     if (IUriConnector* chat = ChatConnector()) chat->Disconnect();
+    co_return false;
+  }
+  if (isBarred) {
+    if (!m_Barring.IsValid()) m_Barring = region;
     co_return false;
   }
   m_ConnectionData = NetwotkConfig::ChosenRegion = region;

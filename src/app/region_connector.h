@@ -16,6 +16,7 @@ struct IConnector {
 };
 struct IUriConnector : IConnector {
   virtual engine::Task<bool> TryConnect(ConnectionRegionData data, int attempts, int timeout) = 0;  // seconds
+  virtual bool IsBarring() const { return false; }  // it did answer, but keeps this player out
 };
 
 // Asks a region's game server for a sign of life.
@@ -54,6 +55,7 @@ class RegionConnector : public SingletoneBase<RegionConnector> {
 
   bool m_IsInitialized = false, m_HasBeenDisconnected = false;
   ConnectionRegionData m_ConnectionData, m_Home;
+  ConnectionRegionData m_Barring;  // the first that keeps him out: if no other takes him, he drives alone there
   std::unique_ptr<IUriConnector> m_NetworkerConnector = std::make_unique<NetworkerConnetion>();
 };
 

@@ -118,9 +118,9 @@ engine::Task<bool> ChatInitializer::TryConnect(ConnectionRegionData data, int, i
   if (m_TestConnectionModules.empty()) m_TestConnectionModules = Modules(false);
   Start(data, std::make_shared<TestConnectionUserDataProvider>(), m_TestConnectionModules);
   const bool loggedIn = co_await LoggedIn(float(timeout));
-  const bool answered = loggedIn || (Socket() && Socket()->IsBanned());  // who is banned can still drive alone
+  m_IsBarring = Socket() && Socket()->IsBanned();
   ChatClient::Disconnect();
-  co_return answered;
+  co_return loggedIn;
 }
 
 engine::Task<bool> ChatInitializer::Connect(ConnectionRegionData data, float timeout) {

@@ -36,6 +36,7 @@ class ChatInitializer : public SingletoneBase<ChatInitializer>, public Connectio
   bool IsConnected() const override;
   void Disconnect() override;
   engine::Task<bool> TryConnect(Connections::ConnectionRegionData data, int attempts, int timeout) override;
+  bool IsBarring() const override { return m_IsBarring; }
   engine::Task<bool> Connect(Connections::ConnectionRegionData data, float timeout);
   engine::Task<bool> TryConnectWithRegionConector(float timeout);  // once the region is known
   static std::string GetPlayerLang();
@@ -53,6 +54,7 @@ class ChatInitializer : public SingletoneBase<ChatInitializer>, public Connectio
   int messagesLimit = 5, messagesLimitIntervalMs = 10000;  // more is a flood
   int historyLimit = 50;                                   // messages a conversation
   TesselChat::ModuleList m_Modules, m_TestConnectionModules;
+  bool m_IsBarring = false;  // the chat that was tried last
 };
 
 }  // namespace Drav::Chat
