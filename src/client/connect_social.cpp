@@ -48,7 +48,8 @@ void FillSocialHooks() {
 
 void ListenInChat(engine::Connections& connections) {
   connections += TesselChat::Chat::OnBanned.Add([isTold = false]() mutable {
-    if (!std::exchange(isTold, true))
+    const bool isTrial = !Connections::RegionConnector::Instance().IsInitialized();  // another region may take him
+    if (!isTrial && !std::exchange(isTold, true))
       services.ShowInformation(engine::Translate("chat_banned"), engine::Translate("key_ok"), [] {});
   });
   connections += GarageEvents::OnUserVehicleInitialized.Add([isAnswered = std::make_shared<bool>()] {
