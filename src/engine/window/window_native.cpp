@@ -25,7 +25,7 @@
 #if __has_feature(address_sanitizer)
 // Graphics drivers leave some memory behind. A report can tell that it's theirs only while they stay loaded.
 extern "C" int dlclose(void*) noexcept { return 0; }
-extern "C" const char* __lsan_default_suppressions() { return "leak:_dri.so\nleak:libEGL"; }
+extern "C" const char* __lsan_default_suppressions() { return "leak:_dri.so\nleak:libEGL\nleak:libdbus"; }
 #endif
 
 namespace engine {
