@@ -132,7 +132,8 @@ bool ServerUserSavesDatabase::SetSavesByPlatformId(const std::string& internalId
   }
   ServerUserSaveData data;
   if (GetUserData(id, *row, true, *s_UsersCollection, data) != StoreStatus::Ok) return false;  // which has said why
-  const size_t before = data.Id.empty() ? 0 : engine::WriteJson(data.ToDocument()).size();
+  const bool isNew = data.Id.empty();
+  const size_t before = isNew ? 0 : engine::WriteJson(data.ToDocument()).size();
   if (!internalId.empty()) data.InternalId = internalId;
   std::vector<JsonValue> values;
   values.reserve(saveData.size());
@@ -140,8 +141,9 @@ bool ServerUserSavesDatabase::SetSavesByPlatformId(const std::string& internalId
   data.SaveData = JsonValue::Record();
   data.SaveData.Items() = std::move(values);
   JsonValue document = data.ToDocument(), first;
-  charge(std::max(engine::WriteJson(document).size(), before) - before);
-  if (data.Id.empty() && s_UsersCollection->FindOrInsert(row->Element, id, document, first) == StoreStatus::Ok)
+  constexpr size_t entries = 256;  // in the database's indexes
+  charge(std::max(engine::WriteJson(document).size() + (isNew ? entries : 0), before) - before);
+  if (isNew && s_UsersCollection->FindOrInsert(row->Element, id, document, first) == StoreStatus::Ok)
     document.Set("_id", first["_id"].AsString());  // another device may have been first
   if (s_UsersCollection->Replace(row->Element, id, document) == StoreStatus::Ok) return true;
   LogSaves(", SetUserData] Failed to update user, return false, error: the database didn't store it");
