@@ -95,7 +95,7 @@ TEST_CASE("the menu of a line makes friends and silences its writer") {
   screen.OtherWrites("hello there");
   screen.Click("hello there");
   CHECK(!screen.Shown("Remove"));  // nobody leads the room of everybody
-  screen.Click("Make friends");
+  screen.Click("Add friend");
   CHECK(screen.Shows("to be your friend"));
   auto& friends = ChatClient::GetModule<FriendsModule>();
   REQUIRE(screen.StepUntil([&] { return friends.MyFriendRequests().size() == 1; }));
@@ -103,7 +103,7 @@ TEST_CASE("the menu of a line makes friends and silences its writer") {
   REQUIRE(screen.StepUntil([&] { return friends.IsFriend(screen.OtherExtId()); }));
 
   screen.Click("hello there");
-  CHECK(!screen.Shown("Make friends"));
+  CHECK(!screen.Shown("Add friend"));
   screen.Click("Ignore");
   screen.Click("Yes");
   CHECK(screen.StepUntil([&] { return !screen.Shown("hello there"); }));
@@ -282,7 +282,7 @@ TEST_CASE("what fails is said, and nothing that the player wrote is lost") {
   line.SetValue("");
   panel.Open();
   screen.Find<ChatController>().SetMinimized(false);
-  screen.Click("Make friends");
+  screen.Click("Add friend");
   screen.Stage->Type("nobody");
   screen.Stage->Press(engine::Key::Return);
   CHECK(screen.Shows("There is no such player"));
