@@ -13,13 +13,14 @@
 #include <boost/beast/core/string.hpp>
 #include <boost/beast/http/read.hpp>
 #include <boost/beast/http/string_body.hpp>
-#include <deque>
 #include <list>
 #include <map>
+#include <set>
 #include <thread>
 
 #include "engine/core/log.h"
 #include "engine/net/asio.h"
+#include "engine/net/fair_queue.h"
 #include "engine/net/main_calls.h"
 #include "engine/net/seats.h"
 #include "engine/types/type.h"
@@ -38,14 +39,6 @@ struct HeldMemory {  // by bodies, as far as they have come, and answers; only t
   size_t Bytes = 0;
   std::map<std::string, Waiting> OfAddress;
 };
-
-// What an address has had of the workers while it asked without a pause. Whoever has had the least is next, and a new
-// one begins level with him. So a player, or a whole school, gets on beside a flood of dear requests.
-struct Share {
-  double Seconds = 0;
-  int AtWork = 0;
-  std::deque<std::shared_ptr<HttpSession>> Waiting;
-};
 }  // namespace
 
 struct HttpServer::Impl {
@@ -61,8 +54,9 @@ struct HttpServer::Impl {
   asio::io_context Context{1};
   asio::executor_work_guard<Executor> Work{Context.get_executor()};  // answers still come when nobody connects any more
   asio::thread_pool Workers;
-  std::map<std::string, Share> Shares;                // by address
-  int AtWork = 0;                                     // handlers
+  std::set<std::shared_ptr<HttpSession>> Waiting;  // for a worker; whoever has to give way leaves, and misses his turn
+  FairQueue<std::weak_ptr<HttpSession>> Queue;     // of the same
+  int AtWork = 0;                                  // handlers
   std::vector<std::shared_ptr<HttpSession>> Arrived;  // whole requests on their way to the workers
   Acceptor Listener;
   Timer Pause{Context};
@@ -74,22 +68,9 @@ struct HttpServer::Impl {
         Handler(std::move(handler)),
         Seats(options.MaxConnections, options.MaxOfAddress),
         Workers(size_t(options.Workers)),
+        Queue((options.Workers + 1) / 2),  // so that others needn't even wait for what one address has begun
         Listener(OpenAcceptor(Context, options.Port, options.LoopbackOnly)) {
     Port = Listener.local_endpoint().port();
-  }
-
-  Share& ShareOf(const std::string& address) {
-    auto secondsOf = [](auto& entry) { return entry.second.Seconds; };
-    const double least = Shares.empty() ? 0 : secondsOf(*std::ranges::min_element(Shares, {}, secondsOf));
-    return Shares.try_emplace(address, Share{least}).first->second;
-  }
-  // One address gets half of the workers, so that others needn't even wait for what it has begun.
-  bool MayBegin(const Share& share) const {
-    return AtWork < Options.Workers && share.AtWork < (Options.Workers + 1) / 2;
-  }
-  void ForgetIdle(const std::string& address) {
-    auto share = Shares.find(address);
-    if (share->second.AtWork == 0 && share->second.Waiting.empty()) Shares.erase(share);
   }
 };
 
@@ -112,6 +93,8 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
   }
 
  private:
+  using Turn = FairQueue<std::weak_ptr<HttpSession>>::Turn;
+
   void ReadHead() {
     if (m_Buffer.capacity() > 4096) m_Buffer.shrink_to_fit();
     m_Parser.emplace();
@@ -170,21 +153,23 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
   void Handle() {
     m_Stream.ClearDeadline();  // the handler has its own limits
     ++m_Server.Busy;
-    Share& own = m_Server.ShareOf(m_Address);
-    if (m_Server.MayBegin(own)) return Begin(own);
-    m_Seat->SetSilent(true);  // perhaps he has hung up, and nothing says so before his turn
-    own.Waiting.push_back(shared_from_this());
+    m_Seat->SetSilent(true);  // perhaps he hangs up, and nothing says so before his turn
+    m_Server.Waiting.insert(shared_from_this());
+    m_Server.Queue.Add(m_Address, reinterpret_cast<uintptr_t>(this), weak_from_this());
+    BeginNext(m_Server);
   }
   static void BeginNext(HttpServer::Impl& server) {
-    for (;;) {
-      Share* next = nullptr;
-      for (auto& [address, share] : server.Shares)
-        if (!share.Waiting.empty() && server.MayBegin(share) && (!next || share.Seconds < next->Seconds)) next = &share;
-      if (!next) return;
-      const std::shared_ptr<HttpSession> session = std::move(next->Waiting.front());
-      next->Waiting.pop_front();
-      if (!session->IsHungUpOn()) return session->Begin(*next);
-      session->Drop();
+    while (server.AtWork < server.Options.Workers) {
+      auto turn = server.Queue.Next();
+      if (!turn) return;
+      const std::shared_ptr<HttpSession> session = turn->What.lock();
+      const bool isWaiting = server.Waiting.erase(session) > 0;
+      if (isWaiting && !session->IsHungUpOn()) {
+        session->Begin(std::move(*turn));
+      } else {
+        server.Queue.Done(*turn, 0);
+        if (isWaiting) session->Drop();
+      }
     }
   }
   bool IsHungUpOn() {  // while it waited: nobody would read the answer
@@ -196,14 +181,13 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
     Release();
     --m_Server.Busy;
     --m_Server.Unanswered;
-    m_Server.ForgetIdle(m_Address);
   }
   // Waking a worker is dear, and all requests pass this one thread. So those that begin together go to one worker,
   // which wakes the others.
-  void Begin(Share& own) {
+  void Begin(Turn turn) {
+    m_Turn = std::move(turn);
     EndWaiting();
     m_Seat->SetSilent(false);
-    ++own.AtWork;
     ++m_Server.AtWork;
     m_Server.Arrived.push_back(shared_from_this());
     if (m_Server.Arrived.size() > 1) return;
@@ -226,12 +210,9 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
     });
   }
   void End(double seconds) {
-    Share& own = m_Server.Shares.at(m_Address);
-    own.Seconds += seconds;
-    --own.AtWork;
+    m_Server.Queue.Done(m_Turn, seconds);
     --m_Server.AtWork;
     --m_Server.Busy;
-    m_Server.ForgetIdle(m_Address);
     BeginNext(m_Server);
   }
   template <class Reply, class F> Reply Guarded(F answer) const {
@@ -310,8 +291,7 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
     m_HasGivenWay = true;
     m_Stream.Close();
     const auto self = shared_from_this();  // perhaps the last one is among those who wait for a worker
-    auto own = m_Server.Shares.find(m_Address);
-    if (own != m_Server.Shares.end() && std::erase(own->second.Waiting, self) > 0) return Drop();
+    if (m_Server.Waiting.erase(self) > 0) return Drop();
     Release();
   }
   void EndWaiting() {
@@ -332,6 +312,7 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
   size_t m_Held = 0;
   std::optional<std::list<HttpSession*>::iterator> m_AmongWaiting;
   HttpServer::Impl& m_Server;
+  Turn m_Turn;
   std::string m_Remote, m_Address;  // the latter behind the proxy
   boost::beast::flat_buffer m_Buffer{LongestLine};
   std::optional<http::request_parser<http::string_body>> m_Parser;
