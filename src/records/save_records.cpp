@@ -17,6 +17,11 @@ DESCRIBE(GetSaveRequest) {}
 DESCRIBE(SetSaveRequest) {
   FIELD(InternalId);
   FIELD(SaveData).As("saveData");
+  FIELDS(Number, Writer);
+}
+DESCRIBE(SetSaveAnswer) {
+  FIELD(IsStored).As("ok");
+  FIELD(Number);
 }
 
 IdentityPlatform SaveRequest::GetPlatform() const {
@@ -25,6 +30,10 @@ IdentityPlatform SaveRequest::GetPlatform() const {
 }
 bool SaveRequest::IsValid() const {
   return PlatformId && !engine::IsBlank(*PlatformId) && IdentityPlatformHandler::IsValid(GetPlatform());
+}
+bool SetSaveRequest::IsValid() const {
+  constexpr int64_t most = int64_t(1) << 62;  // there is room to count on
+  return SaveRequest::IsValid() && SaveData && Number >= 0 && Number < most;
 }
 
 // An id opens a player's save on some platforms, so logs show only its beginning.
@@ -45,7 +54,7 @@ std::string SetSaveRequest::ToDebugString() const {
 
 namespace Network::Client::Data {
 
-DESCRIBE(NetworkSaveUserData) { FIELDS(InternalId, EditorId, YandexId, GoogleId, SaveData); }
+DESCRIBE(NetworkSaveUserData) { FIELDS(InternalId, EditorId, YandexId, GoogleId, SaveData, Number, Writer); }
 
 std::string NetworkSaveUserData::ToDebugString() const {
   using Common::Data::Masked;

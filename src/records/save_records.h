@@ -38,9 +38,20 @@ struct SetSaveRequest : SaveRequest {
   CLASS(SetSaveRequest, SaveRequest)
   std::optional<std::string> InternalId;  // the chat's user, for the server's record only
   std::optional<std::map<std::string, std::string>> SaveData;
+  // The server counts a player's saves. It takes this one if no newer one than `Number` is there.
+  int64_t Number = 0;
+  // An id that the game made up. When an answer was lost, the game sees by it that the save there is its own. A game of
+  // an earlier version sends none, and the server takes whatever it sends.
+  std::string Writer;
 
-  bool IsValid() const { return SaveRequest::IsValid() && SaveData; }
+  bool IsValid() const;
   std::string ToDebugString() const;
+};
+
+struct SetSaveAnswer {
+  CLASS(SetSaveAnswer, void)
+  bool IsStored = false;
+  int64_t Number = 0;  // that the save has now; a server of an earlier version names none
 };
 
 }  // namespace Network::Common::Data
@@ -51,6 +62,8 @@ struct NetworkSaveUserData {  // the answer
   CLASS(NetworkSaveUserData, void)
   std::optional<std::string> InternalId, EditorId, YandexId, GoogleId;
   std::optional<std::map<std::string, std::string>> SaveData;
+  int64_t Number = 0;  // 0: there is no save, or a server of an earlier version has stored it
+  std::string Writer;
   std::string ToDebugString() const;
 };
 

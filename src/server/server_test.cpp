@@ -112,14 +112,15 @@ TEST_CASE("a player's save comes back as it was sent, on both databases, and onl
     const std::string store = server.WhoIsThere();
     bob.Store = store;
     auto fresh = [](const TestAccount& account) {
-      return fmt::format(R"({{"InternalId":null,"EditorId":null,"YandexId":null,"GoogleId":"{}","SaveData":{{}}}})",
+      return fmt::format(R"({{"InternalId":null,"EditorId":null,"YandexId":null,"GoogleId":"{}",)"
+                         R"("SaveData":{{}},"Number":0,"Writer":""}})",
                          account.Key.Id());
     };
     CHECK(server.Ask("POST", "/getsaves", ann.Get()) == std::pair(200, fresh(ann)));
     std::string values =
         R"({"a":"007","b":"true","c":"True","d":"-12","e":"12345678901234567890123456","f":"0.1","g":"1.50","h":"","i":"9999999999","j":"é\n",)"
         R"("k":"-0","l":"1E+10","m":"1e+10","n":"1E-07","o":"16777216","p":"NaN","a.b":"1","$set":"2"})";
-    CHECK(server.Ask("POST", "/setsaves", ann.Set(values)) == std::pair(200, std::string(R"({"ok":true})")));
+    CHECK(server.Ask("POST", "/setsaves", ann.Set(values)) == std::pair(200, std::string(R"({"ok":true,"Number":1})")));
     JsonValue saved = *engine::ParseJson(server.Ask("POST", "/getsaves", ann.Get()).second);
     const JsonValue sent = *engine::ParseJson(values);
     CHECK(saved["SaveData"].Size() == sent.Size());
@@ -138,6 +139,49 @@ TEST_CASE("a player's save comes back as it was sent, on both databases, and onl
     CHECK(ServerUserSavesDatabase::GetIntAsync("nobody", IdentityPlatform::Google, "only", 5) == 5);
   }
   CHECK(mongo.LastDatabase() == "named");
+}
+
+TEST_CASE("of two devices with one save, none replaces what it hasn't seen") {
+  TestGameServer server;
+  TestAccount ann;
+  auto save = [&](const char* more, const char* value) {
+    const std::string values = fmt::format(R"(,"saveData":{{"coins":"{}"}}{})", value, more);
+    auto [status, text] = server.Ask("POST", "/setsaves", ann.Body(values, 100));
+    return std::pair(status, (*engine::ParseJson(text))["Number"].AsInteger());
+  };
+  auto saved = [&] {
+    const JsonValue answer = *engine::ParseJson(server.Ask("POST", "/getsaves", ann.Get()).second);
+    return fmt::format("{} {} by {}", answer["Number"].AsInteger(), answer["SaveData"]["coins"].AsString(),
+                       answer["Writer"].AsString());
+  };
+  const std::pair refused(409, int64_t(0));
+  CHECK(save(R"(,"Number":0,"Writer":"phone")", "1") == std::pair(200, int64_t(1)));
+  CHECK(save(R"(,"Number":0,"Writer":"desktop")", "2") == refused);
+  CHECK(save(R"(,"Number":0,"Writer":"phone")", "0") == refused);  // arrives late
+  CHECK(save(R"(,"Number":1,"Writer":"desktop")", "2") == std::pair(200, int64_t(2)));
+  CHECK(saved() == "2 2 by desktop");
+  CHECK(save("", "3") == std::pair(200, int64_t(3)));  // a game of an earlier version
+  CHECK(saved() == "3 3 by ");
+  CHECK(save(R"(,"Number":2,"Writer":"desktop")", "2") == refused);
+  CHECK(save(R"(,"Number":70,"Writer":"desktop")", "4") == std::pair(200, int64_t(71)));  // after a backup was put back
+  CHECK(save(R"(,"Number":9223372036854775807,"Writer":"desktop")", "5").first == 400);
+  CHECK(saved() == "71 4 by desktop");
+
+  // All ask at the same moment, and only one is first.
+  std::vector<std::optional<engine::HttpAnswer>> answers(8);
+  ServiceServer::Encryption::XXTEAEncryptionService cipher(TestKey);
+  auto ask = [](engine::HttpRequest request, std::optional<engine::HttpAnswer>* answer) -> engine::Task<void> {
+    *answer = co_await engine::Fetch(std::move(request));
+  };
+  const std::string body = cipher.Encrypt(ann.Body(R"(,"saveData":{},"Number":71,"Writer":"one of many")", 100));
+  for (auto& answer : answers) ask(server.Request("POST", "/setsaves", body), &answer).Detach();
+  for (auto end = std::chrono::steady_clock::now() + 15s;
+       !std::ranges::all_of(answers, [](auto& a) { return a.has_value(); });) {
+    REQUIRE(std::chrono::steady_clock::now() < end);
+    server.Server->Frame(0.001);
+    std::this_thread::sleep_for(1ms);
+  }
+  CHECK(std::ranges::count_if(answers, [](auto& answer) { return answer->Status == 200; }) == 1);
 }
 
 TEST_CASE("bad requests and their answers") {

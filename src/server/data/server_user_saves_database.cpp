@@ -1,6 +1,9 @@
 #include "server/data/server_user_saves_database.h"
 
+#include <algorithm>
+#include <array>
 #include <charconv>
+#include <mutex>
 
 #include "engine/core/log.h"
 #include "net/service/network_config.h"
@@ -69,6 +72,7 @@ ServerUserSaveData ServerUserSaveData::FromDocument(JsonValue document) {
   data.Id = document["_id"].AsString();
   data.InternalId = OptionalText(document["InternalID"]);
   for (const PlatformRow& row : s_Platforms) data.*row.Member = OptionalText(document[row.Element]);
+  data.Mark = {document["Number"].AsInteger(), document["Writer"].AsString()};
   for (JsonValue& member : document.Items())
     if (member.Key == "SaveData" && member.IsRecord()) data.SaveData = std::move(member);
   return data;
@@ -81,6 +85,8 @@ JsonValue ServerUserSaveData::ToDocument() const {
   document.Set("InternalID", text(InternalId));
   for (const PlatformRow& row : s_Platforms) document.Set(row.Element, text(this->*row.Member));
   document.Set("SaveData", SaveData);
+  document.Set("Number", Mark.Number);
+  document.Set("Writer", Mark.Writer);
   return document;
 }
 
@@ -118,20 +124,26 @@ std::optional<ServerUserSaveData> ServerUserSavesDatabase::GetSavesByPlatformId(
   return data;
 }
 
-bool ServerUserSavesDatabase::SetSavesByPlatformId(const std::string& internalId, const std::string& id,
-                                                   IdentityPlatform platform, const SaveMap& saveData,
-                                                   const std::function<void(size_t bytes)>& charge) {
+ServerUserSavesDatabase::SetResult ServerUserSavesDatabase::SetSavesByPlatformId(
+    const std::string& internalId, const std::string& id, IdentityPlatform platform, const SaveMap& saveData,
+    SaveMark& mark, const std::function<void(size_t bytes)>& charge) {
   if (!IsConnected()) {
     LogSaves(", SetSavesByPlatform] failed, not connected to database");
-    return false;
+    return SetResult::Failed;
   }
   const PlatformRow* row = FindPlatform(platform);
   if (!row) {
     LogSaves(", SetUnsupportedUserData] dummy method, unsupported platform");
-    return false;
+    return SetResult::Failed;
   }
+  // Of two devices that save at the same moment, the second one has to see what the first one has stored.
+  static std::array<std::mutex, 64> locks;
+  std::lock_guard lock(locks[std::hash<std::string>()(id) % locks.size()]);
   ServerUserSaveData data;
-  if (GetUserData(id, *row, true, *s_UsersCollection, data) != StoreStatus::Ok) return false;  // which has said why
+  if (GetUserData(id, *row, true, *s_UsersCollection, data) != StoreStatus::Ok)  // which has said why
+    return SetResult::Failed;
+  if (!mark.Writer.empty() && mark.Number < data.Mark.Number) return SetResult::IsOvertaken;
+  mark.Number = std::max(mark.Number, data.Mark.Number) + 1;
   const bool isNew = data.Id.empty();
   const size_t before = isNew ? 0 : engine::WriteJson(data.ToDocument()).size();
   if (!internalId.empty()) data.InternalId = internalId;
@@ -140,14 +152,15 @@ bool ServerUserSavesDatabase::SetSavesByPlatformId(const std::string& internalId
   for (auto& [key, text] : saveData) values.emplace_back(ConvertToTypedValue(text)).Key = key;
   data.SaveData = JsonValue::Record();
   data.SaveData.Items() = std::move(values);
+  data.Mark = mark;
   JsonValue document = data.ToDocument(), first;
   constexpr size_t entries = 256;  // in the database's indexes
   charge(std::max(engine::WriteJson(document).size() + (isNew ? entries : 0), before) - before);
   if (isNew && s_UsersCollection->FindOrInsert(row->Element, id, document, first) == StoreStatus::Ok)
     document.Set("_id", first["_id"].AsString());  // another device may have been first
-  if (s_UsersCollection->Replace(row->Element, id, document) == StoreStatus::Ok) return true;
+  if (s_UsersCollection->Replace(row->Element, id, document) == StoreStatus::Ok) return SetResult::Stored;
   LogSaves(", SetUserData] Failed to update user, return false, error: the database didn't store it");
-  return false;
+  return SetResult::Failed;
 }
 
 JsonValue ServerUserSavesDatabase::ConvertToTypedValue(const std::string& text) {

@@ -17,10 +17,17 @@ namespace Network::Server::Data {
 using Common::Data::IdentityPlatform;
 using SaveMap = std::map<std::string, std::string>;
 
+// Which of a player's saves one is, and whose: SetSaveRequest says what for.
+struct SaveMark {
+  int64_t Number = 0;
+  std::string Writer;
+};
+
 struct ServerUserSaveData {
   std::string Id;
   std::optional<std::string> InternalId, EditorId, YandexGamesId, GoogleId;
   engine::JsonValue SaveData = engine::JsonValue::Record();  // save key to number, truth value or text
+  SaveMark Mark;
 
   static ServerUserSaveData FromDocument(engine::JsonValue document);
   engine::JsonValue ToDocument() const;
@@ -39,10 +46,13 @@ class ServerUserSavesDatabase {
   // that the database failed.
   static std::optional<ServerUserSaveData> GetSavesByPlatformId(const std::string& id, IdentityPlatform platform,
                                                                 bool createIfMissing);
-  // True when all of it is stored. The upload takes the place of what was there. `charge` hears before that by how many
-  // bytes it is longer, and throws if that is too much.
-  static bool SetSavesByPlatformId(const std::string& internalId, const std::string& id, IdentityPlatform platform,
-                                   const SaveMap& saveData, const std::function<void(size_t bytes)>& charge);
+  enum class SetResult : uint8_t { Stored, IsOvertaken, Failed };
+  // The upload takes the place of what was there, unless that is newer than the save that `mark` names; `mark` then
+  // gets the upload's own number. `charge` hears before that by how many bytes it is longer, and throws if that is too
+  // much.
+  static SetResult SetSavesByPlatformId(const std::string& internalId, const std::string& id, IdentityPlatform platform,
+                                        const SaveMap& saveData, SaveMark& mark,
+                                        const std::function<void(size_t bytes)>& charge);
 
   // Numbers and truth values are stored as such, but only where they give back the same text: "007" stays a text.
   static engine::JsonValue ConvertToTypedValue(const std::string& text);

@@ -104,6 +104,8 @@ std::string GetSaves::ProcessRequest(const Request& request, HttpResponse& respo
     answer.SaveData.emplace();
     for (const engine::JsonValue& value : saved->SaveData.Items())
       answer.SaveData->emplace(value.Key, ServerUserSavesDatabase::ToText(value));
+    answer.Number = saved->Mark.Number;
+    answer.Writer = saved->Mark.Writer;
     return CreateSuccessResponse(response, answer);
   });
 }
@@ -124,10 +126,13 @@ std::string SetSaves::ProcessRequest(const Request& request, HttpResponse& respo
   return AnswerSaveRequest([&] {
     auto data = Proven(ReadRequest<Network::Common::Data::SetSaveRequest>(request));
     auto charge = [&](size_t bytes) { ChargeGrowth(request.Address, bytes); };
-    if (!ServerUserSavesDatabase::SetSavesByPlatformId(data.InternalId.value_or(""), *data.PlatformId,
-                                                       data.GetPlatform(), *data.SaveData, charge))
-      throw RefusedRequest{500, "Failed to set saves", "Failed to set saves"};
-    return CreateSuccessResponse(response);
+    using Result = ServerUserSavesDatabase::SetResult;
+    Network::Server::Data::SaveMark mark{data.Number, data.Writer};
+    const Result result = ServerUserSavesDatabase::SetSavesByPlatformId(
+        data.InternalId.value_or(""), *data.PlatformId, data.GetPlatform(), *data.SaveData, mark, charge);
+    if (result == Result::IsOvertaken) throw RefusedRequest{409, "There is a newer save", "There is a newer save"};
+    if (result == Result::Failed) throw RefusedRequest{500, "Failed to set saves", "Failed to set saves"};
+    return CreateSuccessResponse(response, Network::Common::Data::SetSaveAnswer{true, mark.Number});
   });
 }
 
