@@ -7,7 +7,6 @@
 #include <unordered_map>
 
 #include "engine/core/log.h"
-#include "engine/net/seats.h"
 #include "engine/net/token.h"
 #include "engine/platform/options.h"
 #include "net/service/version.h"
@@ -110,15 +109,10 @@ std::string GetSaves::ProcessRequest(const Request& request, HttpResponse& respo
   });
 }
 
-// New accounts are free, so their saves could fill the disk. A full one has 35 KB: that is room for the first day of
-// two thousand players, and for five thousand more on each day.
 void SetSaves::ChargeGrowth(const std::string& address, size_t bytes) {
-  constexpr Multiplayer::Common::Allowance growing{64 * 1024 * 1024, 2 * 1024};
-  if (bytes == 0 || address == engine::Seats::ProxyAddress) return;  // whose players share nothing
   const double now = std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
   std::lock_guard lock(m_Mutex);
-  std::erase_if(m_Growing, [now](const auto& share) { return share.second.FullAgain() <= now; });
-  if (!m_Growing.try_emplace(address, growing).first->second.Take(double(bytes), now))
+  if (bytes > 0 && !m_Growing.Take(address, double(bytes), now))
     throw RefusedRequest{429, "Too much is to be kept for the address " + address, "Too much to keep"};
 }
 

@@ -3,7 +3,7 @@
 // its player.
 #include <mutex>
 
-#include "net/wire/allowance.h"
+#include "net/service/address_budget.h"
 #include "records/save_records.h"
 #include "server/service/http_service_server.h"
 
@@ -50,7 +50,9 @@ class SetSaves final : public BaseRequestHandler {
  private:
   void ChargeGrowth(const std::string& address, size_t bytes);
   std::mutex m_Mutex;
-  std::map<std::string, Multiplayer::Common::Allowance> m_Growing;  // by address
+  // New accounts are free, so their saves could fill the disk. A full one has 35 KB: that is room for the first day of
+  // two thousand players, and for five thousand more on each day.
+  AddressBudget m_Growing{{64 * 1024 * 1024, 2 * 1024}};
 };
 
 }  // namespace Drav::ServiceServer
