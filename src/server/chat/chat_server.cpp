@@ -331,7 +331,7 @@ void ChatServer::Answer(Session& session, const Message& request, const Handler&
   const engine::Packet reply =
       Frame({.Content = std::move(*content), .Type = TypeMessage::RESULT, .RequestId = request.RequestId});
   if (isHeld)
-    m_HeldReplies.push_back({m_LastChange, session.Id, reply});
+    m_HeldReplies.push_back({m_LastChange, session.Who->Kept.Id, reply});
   else
     Send(session, reply);
 }
@@ -342,10 +342,9 @@ bool ChatServer::AnswerAgain(const Session& session, const Message& request) {
   const std::vector<GivenAnswer>& answers = session.Who->Answers;
   auto given = std::ranges::find(answers, std::hash<std::string>()(request.RequestId), &GivenAnswer::RequestId);
   if (given == answers.end()) return false;
+  if (!m_Archive->IsStored(given->Change)) return true;  // the answer is held, and goes to all his connections
   JsonValue content = given->Refusal.empty() ? Success() : Refusal(given->Refusal.c_str());
-  m_HeldReplies.push_back(
-      {given->Change, session.Id,
-       Frame({.Content = std::move(content), .Type = TypeMessage::RESULT, .RequestId = request.RequestId})});
+  Send(session, Frame({.Content = std::move(content), .Type = TypeMessage::RESULT, .RequestId = request.RequestId}));
   return true;
 }
 
@@ -363,7 +362,8 @@ void ChatServer::Dismiss(Session& session, const char* why, uint16_t code) {
 
 void ChatServer::SendStoredReplies() {
   for (; !m_HeldReplies.empty() && m_Archive->IsStored(m_HeldReplies.front().Change); m_HeldReplies.pop_front())
-    m_Transport->Send(m_HeldReplies.front().To, m_HeldReplies.front().Content);
+    if (auto user = m_Users.find(m_HeldReplies.front().UserId); user != m_Users.end())
+      Send(user->second, m_HeldReplies.front().Content);
 }
 
 void ChatServer::MakeDue(const User& user, uint8_t lists) {

@@ -61,8 +61,8 @@ class ChatServer : public engine::Living {
     bool PromisesToStore = false;
   };
   struct HeldReply {
-    uint64_t Change;
-    engine::ConnectionId To;
+    uint64_t Change;  // that has to be stored first
+    std::string UserId;
     engine::Packet Content;
   };
   static const std::map<TypeMessage, Handler>& Handlers();

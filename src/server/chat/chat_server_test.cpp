@@ -807,7 +807,29 @@ TEST_CASE("what is asked again by the next connection counts once, and gets the 
   }
   chat.Restart();
   CHECK(ask(chat.Connect(login), "gift", CLAN_ADD_XP, gift) == "");
-  CHECK(chat.Connect(login).Last(CLAN_LIST).Items().at(0)["experience"].AsInteger() == 10);
+  Player& third = chat.Connect(login);
+  CHECK(third.Last(CLAN_LIST).Items().at(0)["experience"].AsInteger() == 10);
+
+  // While nothing can be stored, a success is held back once, however often it is asked for. Other answers come.
+  chat.Ask(third, CONNECT_TO_ROOM, Chat::RoomOf(GlobalRoomId));
+  auto say = [&](const char* id, TypeMessage type, JsonValue content) {
+    chat.Send(third,
+              engine::Save(Message{.To = GlobalRoomId, .Content = std::move(content), .Type = type, .RequestId = id},
+                           TesselChat::WireFormat));
+    chat.Step();
+  };
+  auto answers = [&] {
+    return std::ranges::count_if(third.Frames,
+                                 [](auto& frame) { return Player::TextOf(frame).find("RESULT") != std::string::npos; });
+  };
+  chat.Store->IsFull = true;
+  third.Frames.clear();
+  for (int i = 0; i < 50; ++i) say("late gift", CLAN_ADD_XP, gift);
+  CHECK(answers() == 0);
+  for (int i = 0; i < 2; ++i) say("line", MSG, Content({{"text", "Hello!"}}));
+  CHECK(answers() == 2);
+  chat.Store->IsFull = false;
+  CHECK(chat.StepUntil([&] { return answers() == 3; }));
 }
 
 TEST_CASE("what changes nothing is neither stored nor told, and a flood ends its own connection") {
