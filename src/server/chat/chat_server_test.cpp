@@ -528,12 +528,13 @@ TEST_CASE("who comes and goes in a room all the time costs the others little, ho
   }
 }
 
-TEST_CASE("private lines reach friends only") {
+TEST_CASE("private lines reach friends only, also one who ignores the writer elsewhere") {
   Chat chat;
   Player &ann = chat.Connect(), &ben = chat.Connect();
   auto write = [&](const char* text) { return chat.Ask(ann, MSG_PRIVATE, Content({{"text", text}}), ben.ExtId); };
   CHECK(write("You don't know me") == "NOT_A_FRIEND");
   chat.MakeFriends(ann, ben);
+  chat.Ask(ben, ADD_BLACK_LIST, Content({{"userExtId", ann.ExtId}}));  // which is about rooms and requests
   CHECK(write("Now you do") == "");
   chat.Say(ben, REMOVE_FRIEND, Content({{"userExtId", ann.ExtId}}));
   chat.Step();

@@ -69,7 +69,7 @@ struct User {
   Allowance Asking = Limits::Asking;  // of all his connections, also the next ones
   Allowance Writing = Limits::Writing, Hearing = Limits::Hearing, Reporting = Limits::Reporting;
   bool CameAgain() const { return Kept.LastVisit > Kept.FirstVisit; }  // on another day
-  // Then no line or request of that player reaches him, and that player isn't told.
+  // Then he isn't shown that player's requests. The game hides that player's lines in rooms; private ones are shown.
   bool Ignores(const std::string& extId) const { return std::ranges::count(Kept.Ignored, extId) > 0; }
 };
 

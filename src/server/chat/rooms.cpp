@@ -109,7 +109,6 @@ ChatServer::Reply ChatServer::Write(User& user, const Message& message) {
   };
   if (!user.Writing.Take(1, m_Now)) return refuse("FLOOD");
   if (IsObscene(text)) return refuse("OBSCENT");
-  if (receiver && receiver->Ignores(user.Kept.ExtId)) return Success();
   if (room && room->Id == GlobalRoomId) {
     const bool isKnown = IsKnown(user);
     Limits::ShareOfAddress& share = ShareOf(user);
