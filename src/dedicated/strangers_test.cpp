@@ -36,16 +36,6 @@ const int s_RoomsPort = FreePorts(5), s_ServicePort = s_RoomsPort + 1, s_ChatPor
           s_ChatServicePort = s_RoomsPort + 3, s_ChatEventsPort = s_RoomsPort + 4;
 constexpr const char* s_ServiceKey = "0123456789abcdef";
 
-// Of players who came on two days, as an earlier version kept them.
-std::string KnownLogin(int i) { return fmt::format("{:08}-came-twice", i); }
-std::string KnownPlayers(int count) {
-  std::string users;
-  for (int i = 0; i < count; ++i)
-    users += fmt::format(R"({}{{"Id":"{}","ExtId":"known{}","Name":"Regular {}","FirstVisit":1,"LastVisit":2}})",
-                         i ? "," : "", KnownLogin(i), i, i);
-  return R"({"Users":[)" + users + "]}";
-}
-
 bool TellsTime() {
   Line line(s_ServicePort);
   line.Write("GET /servertime HTTP/1.1\r\nHost: x\r\nConnection: close\r\n\r\n");
@@ -124,7 +114,7 @@ struct Driver : WebSocket {
 };
 
 struct Chatter : Bare::ChatLine {
-  explicit Chatter(int machine = 1, const std::string& login = "") : Bare::ChatLine(s_ChatPort, machine, login) {}
+  explicit Chatter(int machine = 1) : Bare::ChatLine(s_ChatPort, machine) {}
 };
 
 struct Misdeed {
@@ -134,9 +124,8 @@ struct Misdeed {
 
 class Server {
  public:
-  Server(const char* program, int port, const std::string& setting = "--local", int knownPlayers = 0)
-      : m_Folder(knownPlayers),
-        m_Process(program,
+  Server(const char* program, int port, const std::string& setting = "--local")
+      : m_Process(program,
                   {"--data", m_Folder.Path, "--local", "--content", "content", "--port", std::to_string(s_RoomsPort),
                    "--http-port", std::to_string(s_ServicePort), "--chat-port", std::to_string(s_ChatPort),
                    "--chat-events-port", std::to_string(s_ChatEventsPort), "--service-key", s_ServiceKey, setting},
@@ -212,12 +201,7 @@ class Server {
     return sum;
   }
 
-  struct DataFolder : TestFolder {
-    explicit DataFolder(int knownPlayers) {
-      std::filesystem::create_directory(Path + "/chat");
-      if (knownPlayers > 0) std::ofstream(Path + "/chat/users.json") << KnownPlayers(knownPlayers);
-    }
-  } m_Folder;
+  const TestFolder m_Folder;
   Process m_Process;
 };
 
@@ -802,48 +786,39 @@ TEST_CASE("who has a slow line can save while one address leaves thousands of sa
   }
 }
 
-TEST_CASE("forty players of one address silence nobody, whether they are new or known") {
-  constexpr int count = 40;
-  for (const bool areKnown : {false, true}) {
-    CAPTURE(areKnown);
-    const Server server("kerbside-chat", s_ChatServicePort, "--local", areKnown ? count : 0);
-    std::deque<Chatter> strangers;
-    for (int i = 0; i < count; ++i) strangers.emplace_back(2, areKnown ? KnownLogin(i) : "");
-    Chatter player, friendly;
-    const std::string global = R"({"roomId":"global","maxPlayers":"100"})";
-    for (Chatter* chatter : {&player, &friendly}) chatter->Say("CONNECT_TO_ROOM", global);
-    for (Chatter& stranger : strangers) stranger.Say("CONNECT_TO_ROOM", global);
-    std::jthread flood([&](std::stop_token stop) {
-      for (size_t i = 0; !stop.stop_requested(); ++i, std::this_thread::sleep_for(3ms))
-        strangers[i % strangers.size()].Say("MSG", R"({"text":"spam"})");
-    });
-    constexpr int lines = 12;
-    std::this_thread::sleep_for(3s);
-    for (int i = 0; i < lines; ++i, std::this_thread::sleep_for(250ms)) player.Say("MSG", R"({"text":"hello"})");
-    flood = {};
-    friendly.WriteFrame(true, R"({"type":"PING_PONG","requestId":"the end"})");
-    int heard = 0, spam = 0;
-    for (std::string frame; friendly.IsOpen && frame.find("the end") == std::string::npos;
-         frame = friendly.ReadFrame()) {
-      heard += frame.find("hello") != std::string::npos;
-      spam += frame.find("spam") != std::string::npos;
-    }
-    CHECK(heard == lines);
-    if (!areKnown) CHECK(spam < 35);
-    strangers.clear();
-  }
+TEST_CASE("forty players of one address silence nobody") {
+  const Server server("kerbside-chat", s_ChatServicePort);
+  std::deque<Chatter> strangers;
+  for (int i = 0; i < 40; ++i) strangers.emplace_back(2);
+  Chatter player(3), friendly(3);
+  const std::string global = R"({"roomId":"global","maxPlayers":"100"})";
+  for (Chatter* chatter : {&player, &friendly}) chatter->Say("CONNECT_TO_ROOM", global);
+  for (Chatter& stranger : strangers) stranger.Say("CONNECT_TO_ROOM", global);
+  std::jthread flood([&](std::stop_token stop) {
+    for (size_t i = 0; !stop.stop_requested(); ++i, std::this_thread::sleep_for(3ms))
+      strangers[i % strangers.size()].Say("MSG", R"({"text":"spam"})");
+  });
+  constexpr int lines = 12;
+  std::this_thread::sleep_for(3s);
+  for (int i = 0; i < lines; ++i, std::this_thread::sleep_for(250ms)) player.Say("MSG", R"({"text":"hello"})");
+  flood = {};
+  friendly.WriteFrame(true, R"({"type":"PING_PONG","requestId":"the end"})");
+  int heard = 0;
+  for (std::string frame; friendly.IsOpen && frame.find("the end") == std::string::npos; frame = friendly.ReadFrame())
+    heard += frame.find("hello") != std::string::npos;
+  CHECK(heard == lines);
 }
 
 TEST_CASE("one address doesn't take all places for gangs, and nobody looks like somebody else") {
   constexpr int founders = 20, gangsOfEach = 101;
-  const Server server("kerbside-chat", s_ChatServicePort, "--local", founders * gangsOfEach);
+  const Server server("kerbside-chat", s_ChatServicePort);
   std::vector<std::jthread> founding;
   for (int i = 0; i < founders; ++i)
-    founding.emplace_back([i] {
-      for (int gang = 0; gang < gangsOfEach; ++gang) Chatter(2, KnownLogin(i * gangsOfEach + gang)).Found();
+    founding.emplace_back([] {
+      for (int gang = 0; gang < gangsOfEach; ++gang) Chatter(2).Found();
     });
   founding.clear();
-  Chatter player, imitator;
+  Chatter player(3), imitator(3);
   CHECK(player.Ask("CLAN_CREATE", R"({"clanName":"Night shift","clanDesc":"We drive."})") == "");
   for (const char* name : {"Night shift ", "Night  shift", "Night\\u200b shift", "N\\u0456ght sh\\u0456ft"})
     CHECK(imitator.Ask("CLAN_CREATE", fmt::format(R"({{"clanName":"{}","clanDesc":"We drive."}})", name)) ==

@@ -2,10 +2,9 @@
 // What the chat lets one player cause and keep. Each list that it sends is made of these, so that all of them together
 // fit into what a connection may leave unread (1 MB). Costs are counted in bytes, with a price for what takes time.
 #include <algorithm>
-#include <array>
 #include <string_view>
 
-#include "net/wire/allowance.h"
+#include "net/service/address_budget.h"
 #include "records/clan_rules.h"
 #include "records/nickname_rules.h"
 
@@ -28,24 +27,16 @@ constexpr double TellingBystandersAgain = 60;                // seconds, as each
 
 // Lines: that a player writes, and that reach one room or one player from all writers together.
 constexpr size_t MaxAnswers = 20;  // that a player may ask for again; he writes no more before his line is given up
-constexpr Allowance Writing{20, 2}, Hearing{60, 15}, Reporting{5, 1.0 / 60};
+constexpr Allowance Writing{20, 2};
 
-// All players of an address share these. Of them, and of what a room or a player hears, who comes for the first day
-// leaves half to whom the chat has known for longer.
-struct ShareOfAddress {
-  Allowance Writing{40, 5}, Reporting{20, 1.0 / 60}, Founding{40, 1.0 / 600};
-  Allowance Ranking{1000, 1.0 / 60};  // the first score of a player in a tournament
-  Allowance Changing{200, 2};         // attributes, of which all his friends and mates are told
-  Allowance Entering{1000, 4};        // rooms, of which all in them are told
-  Allowance Coming{1000, 0.2};        // for the first time, to stay
-  Allowance Greeting{20, 0.25};       // lines to everybody on the first day, as nobody can ignore who always comes anew
-  Allowance Chatting{40, 1};          // such lines of all others: who came before midnight isn't new after it
-  bool IsFull(double now) {           // and so as good as a new one
-    return std::ranges::all_of(
-        std::array{&Writing, &Reporting, &Founding, &Ranking, &Changing, &Entering, &Coming, &Greeting, &Chatting},
-        [now](Allowance* store) { return store->Left(now) >= store->Most(); });
-  }
-};
+// The players of one address may send this much into one room of the chat: lines, and names of those who enter it.
+// Thirty who talk to each other write three lines a second.
+constexpr Allowance IntoRoom{60, 4};
+
+// They may add so many bytes to the disk: at once, and then on each day. 300 new players, who found a few gangs, use
+// ten of the sixteen megabytes. One address can't take all places for gangs, as those without visitors give way.
+constexpr Allowance OntoDisk{16 * 1024 * KB, 8 * 1024 * KB / 86400.0};
+constexpr size_t DiskOfPlayer = 2 * KB, DiskOfScore = 2 * KB, DiskOfMember = 16 * KB, DiskOfGang = 256 * KB;
 
 // Texts in 16-bit units, as the game counts them; ids in bytes.
 constexpr size_t ShortestName = GameConstants::PLAYER_NICKNAME_MIN_LENGTH,

@@ -163,7 +163,6 @@ void ChatServer::Step() {
   TellBystanders();
   SendStoredReplies();
   m_Transport->Flush();
-  if (m_Now >= m_NextCleaning) ForgetOldShares();
   TellHowMany();
   if (m_Now >= m_NextForgetting) ForgetPassersBy();
   if (!m_GameServerKnows && !m_TellsGameServer && !m_Options.GameServer.empty()) TellGameServer().Detach();

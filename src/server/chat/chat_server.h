@@ -115,9 +115,7 @@ class ChatServer : public engine::Living {
   bool Keep(User& user);                                     // false: there is no room, and he stays a visitor
   void NoteAddress(User& user, const std::string& address);  // which pays from now on for what he does
   void NoteVisit(User& user);
-  bool IsKnown(const User& user) const;                  // who is goes before who has just appeared
-  bool MayTake(const User& user, Allowance& ofSeveral);  // newcomers leave half of it to the others
-  Limits::ShareOfAddress& ShareOf(const User& user) { return m_Shares[user.Kept.Address]; }
+  bool TakeDisk(const User& user, size_t bytes);          // false: his address has used up its budget
   User& FirstToGiveWay(std::vector<User*> askers) const;  // at a door where too many ask, the oldest first
   bool IsBanned(const User* user, const std::string& address) const;
   bool IsHidden(const User& user) const;  // with his scores
@@ -153,8 +151,6 @@ class ChatServer : public engine::Living {
   void Announce(const Room& room, const User& user, TypeMessage what);
   void SendToRoom(const Room& room, const Message& message, const User* except = nullptr);
   void Notice(const User& user, const std::string& to, const char* what, const std::string& about = "");
-  bool IsHeard(const User& user, Allowance& hearing);
-  void ForgetOldShares();
   Reply EnterRoom(User& user, const Message& request);
   Reply LeaveRoomRequest(User& user, const Message& request);
   Reply Write(User& user, const Message& request);
@@ -183,7 +179,7 @@ class ChatServer : public engine::Living {
   void AddMember(Gang& gang, User& user, const char* role);
   bool RemoveMember(Gang& gang, const std::string& extId);  // false: he was none
   void LoseGang(const std::string& extId, const Gang& gang);
-  bool HasRoomInGangs();  // for one more member, and a gang of his own
+  bool MakeRoomInGangs();  // for one more member, and a gang of his own; false: there is none
   void ListGangs();
   std::string AllGangsText() const;
   void SendGangs(Session& session);
@@ -222,7 +218,7 @@ class ChatServer : public engine::Living {
 
   Drav::BanList m_Banned{m_Options.DataFolder};
   std::mutex m_Mutex;  // for all that follows: a step and the service's workers take turns
-  double m_Now = 0, m_NextCleaning = 0, m_NextForgetting = 0, m_NextCount = 0, m_NextTelling = 0;
+  double m_Now = 0, m_NextForgetting = 0, m_NextCount = 0, m_NextTelling = 0;
   size_t m_MostSessions = 0;  // since the last count
   Drav::SettledDate m_Date{Limits::DateLasts};
   int64_t m_Today = 0;  // by that date, in days since 1970
@@ -232,7 +228,7 @@ class ChatServer : public engine::Living {
   std::unordered_map<std::string, User> m_Users;  // by id
   std::unordered_map<std::string, User*> m_UsersByExtId;
   NameBook m_Names, m_GangNames;
-  std::map<std::string, Limits::ShareOfAddress> m_Shares;           // by address
+  Drav::AddressBudget m_Disk{Limits::OntoDisk};
   std::unordered_map<engine::ConnectionId, std::string> m_Arrived;  // from where; they have yet to log in
   std::unordered_map<engine::ConnectionId, Session> m_Sessions;
   std::deque<engine::ConnectionId> m_Turns, m_Due, m_Bystanders;

@@ -253,41 +253,20 @@ TEST_CASE("nobody sees the scores and the gang of a player while he is banned, a
   check(true, "1.Eve:2000000000 2.Bot A:1000000 3.Bot B:1000000 4.Ann:5000 5.Joe:4000 ");
 }
 
-TEST_CASE(
-    "who was here on other days is heard above many addresses full of new guests, and a wrong date forgets nobody") {
+TEST_CASE("a wrong date forgets nobody") {
   Chat chat;
   {
     Archive archive(chat.Store);
-    for (const char* login : {"known", "passer-by"}) {
-      const UserRecord user{.Id = engine::Fingerprint(login),
-                            .ExtId = login,
-                            .Name = std::string("Player ") + login,
-                            .FirstVisit = Today() - 42,
-                            .LastVisit = Today() - 40};
-      archive.Put("ChatUsers", user.Id, engine::Save(user, engine::PlainFormat));
-    }
+    const UserRecord user{.Id = engine::Fingerprint("passer-by"),
+                          .ExtId = "passer-by",
+                          .Name = "Player passer-by",
+                          .FirstVisit = Today() - 42,
+                          .LastVisit = Today() - 40};
+    archive.Put("ChatUsers", user.Id, engine::Save(user, engine::PlainFormat));
   }
   chat.Restart();  // as if the clock were 40 days ahead
   chat.Step();
-  REQUIRE(chat.Connect("passer-by").CloseCode == 0);
-  Player &known = chat.Connect("known"), &listener = chat.Connect();
-  std::vector<Player*> guests;
-  for (int i = 0; i < 40; ++i) guests.push_back(&chat.Connect());
-  for (Player* player : {&known, &listener}) chat.Ask(*player, CONNECT_TO_ROOM, Chat::RoomOf("global"));
-  for (Player* player : guests) chat.Ask(*player, CONNECT_TO_ROOM, Chat::RoomOf("global"));
-  int heard = 0;
-  for (int second = 0; second < 20; ++second) {
-    for (int i = 0; i < 3; ++i) {
-      for (Player* guest : guests) chat.Say(*guest, MSG, Content({{"text", "spam"}}), "global");
-      chat.Step(0.2);
-      chat.Step(0.1);
-    }
-    listener.Frames.clear();
-    chat.Say(known, MSG, Content({{"text", "hello"}}), "global");
-    chat.Step();
-    heard += listener.Last(MSG)["text"].AsString() == "hello";
-  }
-  CHECK(heard == 20);
+  CHECK(chat.Connect("passer-by").CloseCode == 0);
 }
 
 TEST_CASE("a new name reaches whoever has the old one in a list") {
@@ -338,64 +317,34 @@ TEST_CASE("a gang that changes each second sends the others its list once a minu
   for (const Player* who : {&ben, &friendly, &rival}) CHECK(who->Last(CLAN_LIST).Size() == 2);
 }
 
-TEST_CASE("who always comes anew says little to everybody, and two newcomers of a household miss nothing") {
+TEST_CASE("a class behind one address can talk in a room, and a flood from there leaves the others their say") {
   Chat chat;
-  const JsonValue line = Content({{"text", "Hello!"}});
   auto arrive = [&](const char* address) -> Player& {
     Player& player = chat.Connect("", address);
     chat.Ask(player, CONNECT_TO_ROOM, Chat::RoomOf(GlobalRoomId));
     return player;
   };
-  Player &ann = arrive("10.8.8.8"), &ben = arrive("10.8.8.8");
+  auto write = [&](Player& who) { return chat.Ask(who, MSG, Content({{"text", "Hello!"}}), GlobalRoomId); };
+  std::vector<Player*> pupils;
+  for (int i = 0; i < 30; ++i) pupils.push_back(&arrive("10.9.9.9"));
+  Player& elsewhere = arrive("10.8.8.8");
+  for (int round = 0; round < 10; ++round)
+    for (Player* pupil : pupils) {
+      CHECK(write(*pupil) == "");
+      chat.Step(0.33);
+    }
   int heard = 0;
   std::string refusal;
-  for (int second = 0; second < 300; ++second, chat.Step(1)) {
+  for (int i = 0; i < 200; ++i) {  // each with a new name
     Player& stranger = arrive("10.9.9.9");
-    const std::string answer = chat.Ask(stranger, MSG, line, GlobalRoomId);
+    const std::string answer = write(stranger);
     heard += answer.empty();
     if (!answer.empty()) refusal = answer;
     chat.HangUp(stranger);
-    if (second % 10 == 0)
-      for (Player* player : {&ann, &ben}) CHECK(chat.Ask(*player, MSG, line, GlobalRoomId) == "");
   }
-  CHECK(heard < 100);
-  CHECK(refusal == "NEWCOMERS_FLOOD");
-}
-
-TEST_CASE("addresses full of names that came on two days leave newcomers their say, also their own") {
-  constexpr int addresses = 5, names = 10, seconds = 60;
-  auto nameOf = [](int address, int i) { return fmt::format("regular {} {}", address, i % names); };
-  Chat chat;
-  {
-    Archive archive(chat.Store);
-    for (int i = 0; i < addresses * names; ++i) {
-      const std::string name = nameOf(i / names, i);
-      const UserRecord user{.Id = engine::Fingerprint(name),
-                            .ExtId = name,
-                            .Name = name,
-                            .FirstVisit = Today() - 1,
-                            .LastVisit = Today()};
-      archive.Put("ChatUsers", user.Id, engine::Save(user, engine::PlainFormat));
-    }
-  }
-  chat.Restart();
-  auto arrive = [&](const std::string& login, const std::string& address) {
-    Player& player = chat.Connect(login, address);
-    chat.Ask(player, CONNECT_TO_ROOM, Chat::RoomOf(GlobalRoomId));
-    return &player;
-  };
-  std::vector<Player*> strangers;
-  for (int i = 0; i < addresses * names; ++i)
-    strangers.push_back(arrive(nameOf(i % addresses, i / addresses), fmt::format("10.9.9.{}", i % addresses)));
-  Player *guest = arrive("", "10.8.8.8"), *neighbour = arrive("", "10.9.9.0");
-  const JsonValue line = Content({{"text", "Hello!"}});
-  int heard = 0;
-  for (int second = 0; second < seconds; ++second, chat.Step(1)) {
-    for (Player* stranger : strangers) heard += chat.Ask(*stranger, MSG, line, GlobalRoomId).empty();
-    if (second >= 10 && second % 5 == 0)
-      for (Player* player : {guest, neighbour}) CHECK(chat.Ask(*player, MSG, line, GlobalRoomId) == "");
-  }
-  CHECK(heard < addresses * 120);
+  CHECK(heard < 120);
+  CHECK(refusal == "FLOOD");
+  CHECK(write(elsewhere) == "");
 }
 
 TEST_CASE("whoever keeps changing what a popular player reads of friends and requests costs him little of his line") {
@@ -708,27 +657,30 @@ TEST_CASE("who has never been at the chat has no say in how others in his room r
     CHECK(names[i] == Drav::PlayerNames{"0123456789", "0123456789", "Player 0123", "Player 0123"});
 }
 
-TEST_CASE("who has logged in at a school can't use up its share from elsewhere") {
+TEST_CASE("one address takes neither all places for gangs and players nor the disk") {
   Chat chat;
-  const std::string school = "10.9.9.9";
-  Player &pupil = chat.Connect("", school), &eve = chat.Connect("", school);
-  eve.Address = "10.8.8.8";
-  int changes = 0;
-  while (changes < 1000 && chat.SetOwn(eve, "hasPremium", std::to_string(changes)) == 200) ++changes;
-  CHECK(changes < 1000);
-  CHECK(chat.SetOwn(pupil, "hasPremium", "True") == 200);
-}
-
-TEST_CASE("one address doesn't take all places for players") {
-  Chat chat;
-  std::string refusal;
-  for (int i = 0; i < 2000 && refusal.empty(); ++i) {
-    Player& stranger = chat.Connect("", "10.9.9.9");
-    refusal = chat.Ask(stranger, UPDATE_USER_INFO, Content({{"userName", fmt::format("Stranger {}", i)}}));
-    chat.HangUp(stranger);
-  }
-  CHECK(refusal == "OTHER");
-  CHECK(chat.Ask(chat.Connect(), UPDATE_USER_INFO, Content({{"userName", "Ann"}})) == "");
+  const std::string crowded = "10.9.9.9";
+  Player& traveller = chat.Connect("", crowded);
+  auto comeUntilRefused = [&](TypeMessage type, auto contentOf) {
+    std::string refusal;
+    for (int i = 0; i < 200 && refusal.empty(); ++i) {
+      Player& stranger = chat.Connect("", crowded);
+      refusal = chat.Ask(stranger, type, contentOf(i));
+      chat.HangUp(stranger);
+    }
+    return refusal;
+  };
+  auto gang = [](int i) { return Chat::GangOf(fmt::format("Gang {}", i)); };
+  auto name = [](int i) { return Content({{"userName", fmt::format("Stranger {}", i)}}); };
+  CHECK(comeUntilRefused(CLAN_CREATE, gang) == "CLAN_TOO_MANY");
+  CHECK(comeUntilRefused(UPDATE_USER_INFO, name) == "OTHER");
+  Player& ann = chat.Connect();
+  CHECK(chat.Ask(ann, UPDATE_USER_INFO, Content({{"userName", "Ann"}})) == "");
+  CHECK(chat.Ask(ann, CLAN_CREATE, Chat::GangOf("Road")) == "");
+  // Whoever is elsewhere by now shares nothing with those there.
+  traveller.Address = "10.8.8.8";
+  CHECK(chat.SetOwn(traveller, "hasPremium", "True") == 200);
+  CHECK(chat.Ask(traveller, CLAN_CREATE, Chat::GangOf("Rail")) == "");
 }
 
 TEST_CASE("a hundred strangers of one address push nobody out who asks for friendship or for a place in a gang") {
@@ -851,10 +803,6 @@ TEST_CASE("what changes nothing is neither stored nor told, and a flood ends its
   CHECK(chat.SetOwn(eve, "long", std::string(10000, 'x')) == 413);
   CHECK(chat.Store->Writes == writes);
   CHECK(ann.Frames.empty());
-  int changes = 0;
-  while (changes < 1000 && chat.SetOwn(eve, "hasPremium", std::to_string(changes)) == 200) ++changes;
-  CHECK(changes < 1000);
-
   auto stepsOfFlood = [&](Player& flood) {
     int steps = 0;
     for (; steps < 100 && !flood.CloseCode; ++steps) {
@@ -909,9 +857,8 @@ TEST_CASE("however many gangs there are, a new one finds members, and a small on
   Chat chat;
   {
     Archive archive(chat.Store);
-    auto put = [&](const std::string& id, int experience, int64_t firstVisit) {
-      const UserRecord owner{
-          .Id = engine::Fingerprint(id), .ExtId = id, .Name = id, .FirstVisit = firstVisit, .LastVisit = Today()};
+    auto put = [&](const std::string& id, int experience) {
+      const UserRecord owner{.Id = engine::Fingerprint(id), .ExtId = id, .Name = id, .LastVisit = Today()};
       archive.Put("ChatUsers", owner.Id, engine::Save(owner, engine::PlainFormat));
       const GangRecord gang{.Clan = {.ID = id,
                                      .Name = id,
@@ -920,14 +867,12 @@ TEST_CASE("however many gangs there are, a new one finds members, and a small on
                                      .Experience = experience}};
       archive.Put("ChatClans", id, engine::Save(gang, engine::PlainFormat));
     };
-    for (int i = 0; i < 500; ++i) put(fmt::format("Gang {}", i), 1000, Today());
-    put("Small", 0, Today());
-    put("Of regulars", 0, Today() - 1);
+    for (int i = 0; i < 500; ++i) put(fmt::format("Gang {}", i), 1000);
+    put("Small", 0);
   }
   chat.Restart();
   Player &ann = chat.Connect(), &ben = chat.Connect(), &small = chat.Connect("Small");
   CHECK_FALSE(Chat::HasGang(ann, "Small"));
-  CHECK(Chat::HasGang(ann, "Of regulars"));
   chat.Ask(small, SEND_FRIENDS_REQUEST, {}, ann.ExtId);
   chat.Ask(ann, ACCEPT_FRIENDS_REQUEST, Content({{"requestId", "Small>" + ann.ExtId}}));
   CHECK(chat.StepUntil([&] { return Chat::HasGang(ann, "Small"); }));

@@ -40,8 +40,7 @@ struct GangRecord {  // and of a gang
 };
 
 struct Gang : GangRecord {
-  std::string Text;     // the clan as lists hold it
-  size_t Regulars = 0;  // its members who have come on more than one day
+  std::string Text;  // the clan as lists hold it
   bool IsListed = false;
 };
 
@@ -67,7 +66,7 @@ struct User {
   std::vector<GivenAnswer> Answers;    // the newest last
   TesselChat::UserLocation Location = TesselChat::UserLocation::Offline();
   Allowance Asking = Limits::Asking;  // of all his connections, also the next ones
-  Allowance Writing = Limits::Writing, Hearing = Limits::Hearing, Reporting = Limits::Reporting;
+  Allowance Writing = Limits::Writing;
   bool CameAgain() const { return Kept.LastVisit > Kept.FirstVisit; }  // on another day
   // Then he isn't shown that player's requests. The game hides that player's lines in rooms; private ones are shown.
   bool Ignores(const std::string& extId) const { return std::ranges::count(Kept.Ignored, extId) > 0; }
@@ -106,7 +105,7 @@ struct Room {
   std::deque<Line> LastLines;  // the newest last
   std::vector<User*> Members;
   std::optional<Drav::RoomNews> Game;  // of the game's rooms: how the game server describes it
-  Allowance Hearing = Limits::Hearing;
+  Drav::AddressBudget FromAddress{Limits::IntoRoom};
   bool Plays(const User& user) const { return Game && std::ranges::count(Game->Players, user.Kept.Id) > 0; }
   bool IsAdmin(const User& user) const { return Game && Game->Host == user.Kept.Id; }
 };

@@ -37,11 +37,9 @@ bool ChatServer::IsHidden(const Gang& gang) const {
 }
 
 void ChatServer::Describe(Gang& gang) {
-  gang.Regulars = 0;
   for (ClanMember& member : gang.Clan.MembersExt) {
     const User* user = FindByExtId(member.ExtId);
     if (user) member.Name = user->Kept.Name;
-    gang.Regulars += user && user->CameAgain();
     member.Attributes = user ? user->Kept.Attributes : Attributes();
   }
   gang.Text = engine::Save(gang.Clan, TesselChat::WireFormat);
@@ -109,29 +107,19 @@ void ChatServer::LoseGang(const std::string& extId, const Gang& gang) {
   MakeDue(*user, Gangs | GangRequests);
 }
 
-// When all places are taken, a gang gives way that nobody has used: its founder is alone in it and never came again.
-// Else the one to which nobody has come for the longest time.
-bool ChatServer::HasRoomInGangs() {
+// When all places are taken, the gang gives way to which nobody has come for the longest time, if that is a month.
+bool ChatServer::MakeRoomInGangs() {
   if (m_Gangs.size() < Limits::MaxGangs && m_GangMembers < Limits::MaxMembersOfAllGangs) return true;
   m_Work += 64 * Limits::KB;
-  struct Use {
-    bool IsUsed = false;
-    int64_t LastVisit = 0;
-    auto operator<=>(const Use&) const = default;
+  auto lastVisit = [this](const auto& entry) {
+    int64_t last = 0;
+    for (const ClanMember& member : entry.second.Clan.MembersExt)
+      if (const User* user = FindByExtId(member.ExtId))
+        last = std::max(last, user->Sessions.empty() ? user->Kept.LastVisit : m_Today);
+    return last;
   };
-  auto useOf = [this](const auto& entry) {
-    const Clan& clan = entry.second.Clan;
-    Use use{clan.MembersExt.size() > 1 || clan.Experience > 0 || !clan.Attributes.empty()};
-    for (const ClanMember& member : clan.MembersExt) {
-      const User* user = FindByExtId(member.ExtId);
-      if (!user) continue;
-      use.IsUsed |= !user->Sessions.empty() || user->CameAgain();
-      use.LastVisit = std::max(use.LastVisit, user->Sessions.empty() ? user->Kept.LastVisit : m_Today);
-    }
-    return use;
-  };
-  auto forsaken = std::ranges::min_element(m_Gangs, {}, useOf);
-  if (const Use use = useOf(*forsaken); use.IsUsed && use.LastVisit + Limits::LongAway >= m_Today) {
+  auto forsaken = std::ranges::min_element(m_Gangs, {}, lastVisit);
+  if (lastVisit(*forsaken) + Limits::LongAway >= m_Today) {
     engine::LogWarning("chat: there are {} gangs with {} members, and no room for more", m_Gangs.size(), m_GangMembers);
     return false;
   }
@@ -142,8 +130,7 @@ bool ChatServer::HasRoomInGangs() {
   return true;
 }
 
-// While all gangs fit, the list holds them all; later the newest that still take members, and those with the most
-// regulars: a crowd that somebody has invented in an hour hides nobody's gang.
+// While all gangs fit, the list holds them all; later the newest that still take members, and the largest.
 void ChatServer::ListGangs() {
   if (std::exchange(m_ListedNumber, m_GangsNumber) == m_GangsNumber) return;
   std::vector<Gang*> gangs;
@@ -162,7 +149,8 @@ void ChatServer::ListGangs() {
   };
   list(Limits::MaxNewGangs,
        [](const Gang* gang) { return gang->Clan.MembersExt.size() < Limits::MaxGangMembers ? gang->Founded : 0; });
-  list(Limits::MaxGangList, [](const Gang* gang) { return std::pair(gang->Regulars, gang->Clan.Experience); });
+  list(Limits::MaxGangList,
+       [](const Gang* gang) { return std::pair(gang->Clan.MembersExt.size(), gang->Clan.Experience); });
   m_GangFrame = Frame(TypeMessage::CLAN_LIST, m_GangList + "]");
 }
 
@@ -269,11 +257,7 @@ ChatServer::Reply ChatServer::CreateClan(User& user, const Message& request) {
     return Refusal("CLAN_TAG_OBSCENE");
   if (const char* fault = FaultInDescription(clan.Description)) return Refusal(fault);
   if (!Limits::IsPlain(clan.Icon, Limits::LongestIcon)) return Refusal("OTHER");
-  if (!MayTake(user, ShareOf(user).Founding)) {
-    engine::LogWarning("chat: too many players found gangs from the address {}", user.Kept.Address);
-    return Refusal("CLAN_TOO_MANY");
-  }
-  if (!HasRoomInGangs()) return Refusal("CLAN_TOO_MANY");
+  if (!TakeDisk(user, Limits::DiskOfGang) || !MakeRoomInGangs()) return Refusal("CLAN_TOO_MANY");
   for (const std::string& name : ShownNames(clan)) m_GangNames.Add(name);
   Gang& gang = m_Gangs[clan.ID];
   gang.Clan = std::move(clan);
@@ -344,8 +328,10 @@ ChatServer::Reply ChatServer::AcceptMember(User& user, const Message& answer) {
   Gang* gang = OwnGang(user);
   const JoinRequest* request = AnsweredRequest(gang, answer);
   if (!request) return {};
-  if (gang->Clan.MembersExt.size() < Limits::MaxGangMembers && HasRoomInGangs())
-    AddMember(*gang, *FindByExtId(request->From), s_Member);
+  User& asker = *FindByExtId(request->From);
+  if (gang->Clan.MembersExt.size() < Limits::MaxGangMembers && TakeDisk(asker, Limits::DiskOfMember) &&
+      MakeRoomInGangs())
+    AddMember(*gang, asker, s_Member);
   else
     MakeDue(user, GangRequests);  // it still stands
   return {};

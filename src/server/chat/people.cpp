@@ -41,10 +41,7 @@ bool ChatServer::Keep(User& user) {
     engine::LogWarning("chat: there are {} players, and no room for more", Limits::MaxUsers);
     return false;
   }
-  if (!MayTake(user, ShareOf(user).Coming)) {
-    engine::LogWarning("chat: too many new players come from the address {}", user.Kept.Address);
-    return false;
-  }
+  if (!TakeDisk(user, Limits::DiskOfPlayer)) return false;
   user.IsVisitor = false;
   Store(user);
   return true;
@@ -56,25 +53,14 @@ void ChatServer::NoteAddress(User& user, const std::string& address) {
 
 void ChatServer::NoteVisit(User& user) {
   if (user.Kept.LastVisit == m_Today) return;
-  const bool wasRegular = user.CameAgain();
   user.Kept.LastVisit = m_Today;
-  if (user.InGang) user.InGang->Regulars += user.CameAgain() - wasRegular;
   Store(user);
 }
 
-// He has come on more than one day, or is a friend or in the gang of somebody who has, at another address: nobody's
-// script speaks for itself.
-bool ChatServer::IsKnown(const User& user) const {
-  auto speaksForHim = [&](const std::string& extId) {
-    const User* who = FindByExtId(extId);
-    return who && who->CameAgain() && !who->Kept.Address.empty() && who->Kept.Address != user.Kept.Address;
-  };
-  return user.CameAgain() || std::ranges::any_of(user.Kept.FriendIds, speaksForHim) ||
-         (user.InGang && std::ranges::any_of(user.InGang->Clan.MembersExt, speaksForHim, &ClanMember::ExtId));
-}
-
-bool ChatServer::MayTake(const User& user, Allowance& ofSeveral) {
-  return (ofSeveral.Left(m_Now) > ofSeveral.Most() / 2 || IsKnown(user)) && ofSeveral.Take(1, m_Now);
+bool ChatServer::TakeDisk(const User& user, size_t bytes) {
+  if (m_Disk.Take(user.Kept.Address, double(bytes), m_Now)) return true;
+  engine::LogWarning("chat: players at {} want more kept than one address may", user.Kept.Address);
+  return false;
 }
 
 // One of the address from which the most come. It isn't known of those who came only to an earlier version.

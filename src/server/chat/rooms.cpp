@@ -41,7 +41,6 @@ ChatServer::Reply ChatServer::EnterRoom(User& user, const Message& request) {
   if (id.empty() || !Limits::IsPlain(id, Limits::LongestId)) return Refusal("OTHER");
   const Gang* gang = FindGang(id);
   if (gang && gang != user.InGang) return Refusal("CLAN_USER_NOT_MEMBER");
-  if (id != GlobalRoomId && !MayTake(user, ShareOf(user).Entering)) return Refusal("FLOOD");
   if (!gang && id != GlobalRoomId) return EnterGameRoom(user, request);
   Room& room = m_Rooms[id];
   room.Id = id;
@@ -50,6 +49,7 @@ ChatServer::Reply ChatServer::EnterRoom(User& user, const Message& request) {
 
 JsonValue ChatServer::Enter(User& user, Room& room) {
   if (!std::ranges::count(user.Rooms, &room)) {
+    if (room.Id != GlobalRoomId && !room.FromAddress.Take(user.Kept.Address, 1, m_Now)) return Refusal("FLOOD");
     room.Members.push_back(&user);
     user.Rooms.push_back(&room);
     Announce(room, user, TypeMessage::CONNECT_TO_ROOM);
@@ -86,10 +86,6 @@ void ChatServer::Notice(const User& user, const std::string& to, const char* wha
   Send(user, Frame(std::move(notice)));
 }
 
-bool ChatServer::IsHeard(const User& user, Allowance& hearing) {
-  return MayTake(user, ShareOf(user).Writing) && MayTake(user, hearing);
-}
-
 ChatServer::Reply ChatServer::Write(User& user, const Message& message) {
   std::string text = message.Content["text"].AsString();
   std::ranges::replace_if(text, [](char c) { return c >= 0 && c < ' '; }, ' ');
@@ -109,15 +105,7 @@ ChatServer::Reply ChatServer::Write(User& user, const Message& message) {
   };
   if (!user.Writing.Take(1, m_Now)) return refuse("FLOOD");
   if (IsObscene(text)) return refuse("OBSCENT");
-  if (room && room->Id == GlobalRoomId) {
-    const bool isKnown = IsKnown(user);
-    Limits::ShareOfAddress& share = ShareOf(user);
-    if (!(isKnown ? share.Chatting : share.Greeting).Take(1, m_Now)) {
-      Notice(user, message.To, "FLOOD");  // earlier games know no other word for it
-      return Refusal(isKnown ? "FLOOD" : "NEWCOMERS_FLOOD");
-    }
-  }
-  if (!IsHeard(user, receiver ? receiver->Hearing : room->Hearing)) return refuse("FLOOD");
+  if (room && !room->FromAddress.Take(user.Kept.Address, 1, m_Now)) return refuse("FLOOD");
 
   const Message sent{
       .ID = std::to_string(++m_LastMessage),
@@ -134,12 +122,6 @@ ChatServer::Reply ChatServer::Write(User& user, const Message& message) {
   if (room->LastLines.size() > Limits::MaxKeptLines) room->LastLines.pop_front();
   SendToRoom(*room, sent, &user);
   return Success();
-}
-
-void ChatServer::ForgetOldShares() {
-  m_NextCleaning = m_Now + 10;
-  for (auto share = m_Shares.begin(); share != m_Shares.end();)
-    share = share->second.IsFull(m_Now) ? m_Shares.erase(share) : std::next(share);
 }
 
 // What the operator reads in chat/reports.txt: who said what, and what to write into banned.txt.
@@ -187,11 +169,12 @@ ChatServer::Reply ChatServer::Report(User& user, const Message& request) {
   const User* reported = FindByExtId(request.Content["userExtId"].AsString());
   const std::string& roomId = request.Content["roomId"].AsString();
   if (!reported || !MayBeMet(*reported, roomId)) return Refusal("USER_NOT_FOUND");
-  if (!user.Reporting.Take(1, m_Now) || !MayTake(user, ShareOf(user).Reporting)) {
+  const std::string text = ReportText(user, *reported, request);
+  if (!TakeDisk(user, text.size())) {
     Notice(user, roomId, "REPORT_LIMIT", reported->Kept.Name);
     return Refusal("REPORT_LIMIT");
   }
-  if (!KeepReport(ReportText(user, *reported, request))) {
+  if (!KeepReport(text)) {
     engine::LogError("chat: a player's report can't be written into {}/reports.txt", m_Options.Folder);
     return Refusal("OTHER");
   }

@@ -95,10 +95,6 @@ HttpReply ChatServer::SetUserAttribute(const engine::HttpHead& head, const JsonV
                     Limits::MaxUserAttributes))
     return HttpRefusal(400, "The key is no word, or the attributes are too long");
   if (user->Kept.Attributes != before) {
-    if (!MayTake(*user, ShareOf(*user).Changing)) {
-      user->Kept.Attributes = before;
-      return HttpRefusal(429, "Too many changes");
-    }
     UserChanged(*user);
   }
   const uint64_t last = m_LastChange;
@@ -137,7 +133,7 @@ HttpReply ChatServer::SaveScore(const engine::HttpHead& head, const JsonValue& s
     today = m_Today;
     User* user = proof.starts_with(scheme) ? FindCaller(head, proof.substr(scheme.size())) : nullptr;
     if (!user || user->Kept.Id != entry.userId) return HttpRefusal(403, "Not this player's login");
-    if (!before && !MayTake(*user, ShareOf(*user).Ranking)) return HttpRefusal(429, "Too many new scores");
+    if (!before && !TakeDisk(*user, Limits::DiskOfScore)) return HttpRefusal(429, "Too many new scores");
     ownName = user->Kept.Name;
     entry.userName = ShownName(ownName, user->InGang, entry.userName);
   }

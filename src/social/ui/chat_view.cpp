@@ -19,15 +19,10 @@ std::string FailureText(const std::exception& error) {
   if (dynamic_cast<const ChatUnreachable*>(&error)) return engine::Translate("chat_offline");
   static constexpr std::pair<std::string_view, const char*> known[] = {
       // the server's words for its refusals
-      {"OBSCENT", "chat_system_obscent"},
-      {"FLOOD", "chat_system_flood"},
-      {"NEWCOMERS_FLOOD", "chat_newcomers_flood"},
-      {"REPORT_LIMIT", "chat_report_later"},
-      {"TOO_MANY_FRIENDS", "chat_too_many_friends"},
-      {"NOT_A_FRIEND", "chat_not_a_friend"},
-      {"USER_AWAY", "chat_friend_away"},
-      {"USER_NOT_FOUND", "chat_user_not_found"},
-      {"CANT_ADD_YOURSELF", "chat_add_friend_error_yourself"}};
+      {"OBSCENT", "chat_system_obscent"},        {"FLOOD", "chat_system_flood"},
+      {"REPORT_LIMIT", "chat_report_later"},     {"TOO_MANY_FRIENDS", "chat_too_many_friends"},
+      {"NOT_A_FRIEND", "chat_not_a_friend"},     {"USER_AWAY", "chat_friend_away"},
+      {"USER_NOT_FOUND", "chat_user_not_found"}, {"CANT_ADD_YOURSELF", "chat_add_friend_error_yourself"}};
   for (auto [word, term] : known)
     if (error.what() == word) return engine::Translate(term);
   engine::LogWarning("The chat refused something: {}", error.what());
