@@ -1,6 +1,6 @@
 #pragma once
-// What the chat lets one player cause and keep. Each list that it sends is made of these, so that all of them together
-// fit into what a connection may leave unread (1 MB). Costs are counted in bytes, with a price for what takes time.
+// How much the chat serves, sends and keeps. Each list that it sends is made of these, so that all of them together fit
+// into what a connection may leave unread (1 MB).
 #include <algorithm>
 #include <string_view>
 
@@ -15,19 +15,12 @@ using Drav::Multiplayer::Common::Allowance;
 
 constexpr size_t KB = 1024;
 
-// Of a player: who asks more is disconnected. There is room for what two devices have gathered without a connection.
-constexpr Allowance Asking{2048 * KB, 64 * KB};
 constexpr size_t MaxFrame = 8 * KB, MaxValues = 256, MaxBody = 4 * KB;
-constexpr size_t FrameCost = 300, StoreCost = 2 * KB, ReceiverCost = 8;
+constexpr size_t MaxWaiting = 128 * KB;  // frames of one connection; more of them end it
+constexpr size_t FrameInMemory = 256;    // a waiting frame takes so much beside its text
 
-// Up to a share in a step he is served at once; the rest takes turns with that of all others.
-constexpr size_t ShareOfStep = 8 * KB, TurnsOfStep = 256 * KB, MaxWaiting = 64 * KB, ListsOfStep = 1024 * KB;
-constexpr Allowance TellingBystanders{256 * KB, 2048 * KB};  // all of them, of gangs that aren't theirs
-constexpr double TellingBystandersAgain = 60;                // seconds, as each time they get the whole list
-
-// Lines: that a player writes, and that reach one room or one player from all writers together.
-constexpr size_t MaxAnswers = 20;  // that a player may ask for again; he writes no more before his line is given up
-constexpr Allowance Writing{20, 2};
+constexpr Allowance Writing{20, 2};  // lines of one player
+constexpr size_t MaxAnswers = 20;    // that a player may ask for again; he writes no more before his line is given up
 
 // The players of one address may send this much into one room of the chat: lines, and names of those who enter it.
 // Thirty who talk to each other write three lines a second.
@@ -53,7 +46,7 @@ constexpr size_t MaxKeptLines = 50;                                            /
 constexpr size_t MaxReports = 8 * 1024 * KB;                                   // in a file; then another one begins
 constexpr size_t MaxLeftRooms = 8;                                             // that he may still be reported in
 constexpr double KnockSeconds = 6;                                             // the game waits for 10
-constexpr size_t MaxNews = 2048 * KB;                                          // of all the game's rooms
+constexpr size_t MaxNews = 4096 * KB;                                          // of all the game's rooms
 constexpr size_t MaxNamedMembers = 200;  // a larger room doesn't tell who comes and goes
 constexpr size_t MaxGangs = 2000, MaxGangMembers = 100, MaxMembersOfAllGangs = 15000;
 constexpr size_t MaxRequestsOfGang = 100, MaxGangRequestsOfUser = 20;
@@ -61,10 +54,13 @@ constexpr size_t MaxKeptGifts = 100;  // of a gang; these count no second time, 
 // The list of gangs for everybody, with the share of new ones in it; and beside it a player's own and his friends'.
 constexpr size_t MaxGangList = 256 * KB, MaxNewGangs = 32 * KB, MaxOwnGangs = 128 * KB;
 
-// Of a connection: lists that it can't afford come later. Others can change the latter two all the time. Who has just
-// come, and has been sent the longest list of gangs, still sees at once what he changes in his own.
-constexpr Allowance BeingTold{256 * KB, 128 * KB}, BeingToldOfPeople{128 * KB, 8 * KB},
-    BeingToldOfGangs{2 * MaxGangList, 16 * KB};
+// Bytes of lists for one connection. Others can change these lists all the time; what is above the budget comes later.
+// A player who has just been sent the longest list of gangs still sees at once what he changes in his own.
+constexpr Allowance BeingToldOfPeople{128 * KB, 8 * KB}, BeingToldOfGangs{2 * MaxGangList, 16 * KB};
+constexpr size_t ListsOfStep = 1024 * KB;  // for everybody
+// The list of gangs for players whom a change doesn't concern: all of them together, and no more often than this.
+constexpr Allowance TellingBystanders{256 * KB, 2048 * KB};
+constexpr double TellingBystandersAgain = 60;  // seconds
 constexpr size_t MaxScoresOfUser = 64, MaxScores = 1000000, MaxTop = 200;
 
 // Without control characters, which take six times their length in JSON.

@@ -140,23 +140,12 @@ ChatServer::~ChatServer() {
 
 void ChatServer::Step() {
   std::lock_guard lock(m_Mutex);
-  ++m_Step;
   ReadDate();
   if (m_Banned.Refresh(m_Now)) ApplyBans();
   std::vector<engine::TransportEvent> events;
   m_Transport->Take(events);
-  for (engine::TransportEvent& event : events) {
-    std::string text(event.Content.begin(), event.Content.end());
-    if (event.What == engine::TransportEvent::Kind::Opened)
-      Greet(event.Connection, text, event.Address);
-    else if (event.What == engine::TransportEvent::Kind::Closed)
-      Leave(event.Connection);
-    else if (!m_Sessions.contains(event.Connection))
-      TakeLogin(event.Connection, text);
-    else if (Session* session = FindSession(event.Connection))
-      Take(*session, std::move(text));
-  }
-  TakeTurns();
+  for (engine::TransportEvent& event : events) Queue(std::move(event));
+  m_Queue.Run(m_Options.SecondsOfStep, [this](const auto& turn) { Serve(turn.What); });
   if (m_News) TakeNews(*std::exchange(m_News, {}));
   AnswerKnocks();
   SendDueLists();
@@ -173,48 +162,78 @@ void ChatServer::ReadDate() {
   m_Today = m_Date.Now(UnixMilliseconds() / 1000, m_Now) / 86400;
 }
 
-constexpr uint16_t s_PolicyViolation = 1008;
+static size_t SizeInMemory(const engine::TransportEvent& event) { return event.Content.size() + Limits::FrameInMemory; }
 
-void ChatServer::Greet(engine::ConnectionId connection, const std::string& target, const std::string& address) {
-  m_Arrived[connection] = address;
+void ChatServer::Queue(engine::TransportEvent event) {
+  Session& session = m_Sessions[event.Connection];
+  if (event.What == engine::TransportEvent::Kind::Opened) {
+    session.Id = event.Connection;
+    session.Address = event.Address;
+  }
+  session.WaitingBytes += SizeInMemory(event);
+  // The end of a connection waits behind what was asked before it, so that nothing of that is lost.
+  if (event.What == engine::TransportEvent::Kind::Call && session.WaitingBytes > Limits::MaxWaiting) {
+    session.WaitingBytes -= SizeInMemory(event);
+    return Dismiss(session, "asks too much");
+  }
+  m_Queue.Add(session.Address, event.Connection, std::move(event));
+}
+
+void ChatServer::Serve(const engine::TransportEvent& event) {
+  Session& session = m_Sessions.at(event.Connection);
+  session.WaitingBytes -= SizeInMemory(event);
+  if (event.What == engine::TransportEvent::Kind::Closed) {
+    Leave(session);
+    m_Sessions.erase(event.Connection);
+    return;
+  }
+  if (session.IsDismissed) return;
+  const std::string text(event.Content.begin(), event.Content.end());
+  if (event.What == engine::TransportEvent::Kind::Opened)
+    Greet(session, text);
+  else if (session.Who)
+    Answer(session, text);
+  else
+    TakeLogin(session, text);
+}
+
+void ChatServer::Greet(Session& session, const std::string& target) {
   if (std::string question = engine::QueryValue(target, "question"); !question.empty()) {
     auto known = m_Users.find(engine::QueryValue(target, "known"));
     const ChatIdentity identity{m_Identity->Answer(question), known == m_Users.end() ? "" : known->second.Kept.ExtId,
                                 true};
-    return m_Transport->Send(connection,
-                             Frame(TypeMessage::WHO_IS_THERE, engine::Save(identity, TesselChat::WireFormat)));
+    return Send(session, Frame(TypeMessage::WHO_IS_THERE, engine::Save(identity, TesselChat::WireFormat)));
   }
   // Earlier versions say their login at once. They ask for a new identity when it isn't known.
   std::string login = engine::QueryValue(target, "userId");
-  if (!login.empty() && !FindByLogin(login)) return m_Transport->Close(connection, s_PolicyViolation);
-  Login(connection, std::move(login));
+  if (!login.empty() && !FindByLogin(login)) return Close(session, PolicyViolation);
+  Login(session, std::move(login));
 }
 
-void ChatServer::TakeLogin(engine::ConnectionId connection, const std::string& frame) {
+void ChatServer::TakeLogin(Session& session, const std::string& frame) {
   Message request;
   const bool isRead = Drav::HasAtMostValues(frame, Limits::MaxValues) && Drav::ReadJson(request, frame).empty();
-  if (!isRead || request.Type != TypeMessage::LOGIN) return m_Transport->Close(connection, s_PolicyViolation);
-  Login(connection, request.Content["userId"].AsString());
+  if (!isRead || request.Type != TypeMessage::LOGIN) return Close(session, PolicyViolation);
+  Login(session, request.Content["userId"].AsString());
 }
 
-void ChatServer::Login(engine::ConnectionId connection, std::string login) {
-  const auto arrived = m_Arrived.extract(connection);
-  if (!arrived) return;  // it is being closed
-  const std::string& address = arrived.mapped();
+void ChatServer::Login(Session& session, std::string login) {
   User* user = FindByLogin(login);
-  if (IsBanned(user, address)) return m_Transport->Close(connection, Banned);
+  if (IsBanned(user, session.Address)) return Close(session, Banned);
   if (!user) {
     login = engine::AccountKey::Generate().Id();  // nothing of it can be told from the logins of others
     user = &AddVisitor(login);
   }
   if (user->Sessions.empty()) user->Location = {"$GARAGE$", ""};  // a game that has just started doesn't say so
-  NoteAddress(*user, address);
+  NoteAddress(*user, session.Address);
   NoteVisit(*user);
-  Session& session = m_Sessions[connection] = {.Id = connection, .Who = user};
+  session.Who = user;
   user->Sessions.push_back(&session);
+  m_MostPlaying = std::max(m_MostPlaying, ++m_Playing);
   if (user->Sessions.size() > Limits::MaxConnectionsOfUser) {
-    Dismiss(*user->Sessions.front(), "has too many connections");
-    Leave(user->Sessions.front()->Id);
+    Session& oldest = *user->Sessions.front();
+    Dismiss(oldest, "has too many connections");
+    Leave(oldest);
   }
   TesselChat::UserModel model;
   model.UserId = login;
@@ -225,23 +244,22 @@ void ChatServer::Login(engine::ConnectionId connection, std::string login) {
   model.GlobalRoomId = GlobalRoomId;
   Send(session, Frame(TypeMessage::LOGIN_SUCCESS, engine::Save(model, TesselChat::WireFormat)));
   session.DueLists = AllLists;
-  m_Due.push_back(connection);
+  m_Due.push_back(session.Id);
   TellFriends(*user);
 }
 
 void ChatServer::TellHowMany() {
   constexpr double hour = 3600;
-  m_MostSessions = std::max(m_MostSessions, m_Sessions.size());
   if (m_Now < m_NextCount) return;
   if (std::exchange(m_NextCount, m_Now + hour) > 0)
-    engine::LogInfo("chat: {} play now, and {} did at most in the last hour", m_Sessions.size(), m_MostSessions);
-  m_MostSessions = 0;
+    engine::LogInfo("chat: {} play now, and {} did at most in the last hour", m_Playing, m_MostPlaying);
+  m_MostPlaying = m_Playing;
 }
 
 // Nothing of theirs is deleted: a line may be wrong, or go again.
 void ChatServer::ApplyBans() {
   for (auto& [id, session] : m_Sessions)
-    if (IsBanned(session.Who, session.Who->Kept.Address))
+    if (session.Who && IsBanned(session.Who, session.Address))
       Dismiss(session, "is on the list of those who may not log in", Banned);
   m_Leaderboards->Rank([this](const std::string& userId) {
     const auto user = m_Users.find(userId);
@@ -251,13 +269,11 @@ void ChatServer::ApplyBans() {
   m_GameServerKnows = false;
 }
 
-void ChatServer::Leave(engine::ConnectionId connection) {
-  m_Arrived.erase(connection);
-  auto found = m_Sessions.find(connection);
-  if (found == m_Sessions.end()) return;
-  User& user = *found->second.Who;
-  std::erase(user.Sessions, &found->second);
-  m_Sessions.erase(found);
+void ChatServer::Leave(Session& session) {
+  if (!session.Who) return;
+  User& user = *std::exchange(session.Who, nullptr);
+  std::erase(user.Sessions, &session);
+  --m_Playing;
   if (!user.Sessions.empty()) return;
   user.Location = TesselChat::UserLocation::Offline();
   while (!user.Rooms.empty()) LeaveRoom(user, user.Rooms.back()->Id);
@@ -267,60 +283,23 @@ void ChatServer::Leave(engine::ConnectionId connection) {
 
 Session* ChatServer::FindSession(engine::ConnectionId connection) {
   auto found = m_Sessions.find(connection);
-  if (found == m_Sessions.end() || found->second.IsDismissed) return nullptr;
-  Session& session = found->second;
-  if (std::exchange(session.Step, m_Step) != m_Step) session.SpentInStep = 0;
-  return &session;
+  return found == m_Sessions.end() || found->second.IsDismissed ? nullptr : &found->second;
 }
 
-void ChatServer::Take(Session& session, std::string frame) {
-  if (session.Waiting.empty() && session.SpentInStep < Limits::ShareOfStep && Run(session, frame, false)) return;
-  session.WaitingBytes += frame.size() + Limits::FrameCost;
-  if (session.WaitingBytes > Limits::MaxWaiting) return Dismiss(session, "asks too much");
-  if (session.Waiting.empty()) m_Turns.push_back(session.Id);
-  session.Waiting.push_back(std::move(frame));
-}
-
-void ChatServer::TakeTurns() {
-  for (const size_t end = m_Work + Limits::TurnsOfStep; m_Work < end && !m_Turns.empty(); m_Turns.pop_front()) {
-    Session* session = FindSession(m_Turns.front());
-    if (!session) continue;
-    const std::string frame = std::move(session->Waiting.front());
-    session->Waiting.pop_front();
-    session->WaitingBytes -= frame.size() + Limits::FrameCost;
-    if (!session->Waiting.empty()) m_Turns.push_back(session->Id);
-    Run(*session, frame, true);
-  }
-}
-
-// The word lists take up to a millisecond, which is too long to grant to everybody in every step.
-static bool NeedsWordLists(TypeMessage type) {
-  using enum TypeMessage;
-  constexpr TypeMessage types[] = {
-      MSG, MSG_PRIVATE, CHECK_OBSCENT, CHECK_NICKNAME, UPDATE_USER_INFO, CLAN_CREATE, CLAN_ADMIN_UPDATE_DESCRIPTION};
-  return std::ranges::count(types, type) > 0;
-}
-
-bool ChatServer::Run(Session& session, const std::string& frame, bool isHisTurn) {
-  const size_t workBefore = std::exchange(m_Work, m_Work + frame.size() + Limits::FrameCost);
+void ChatServer::Answer(Session& session, const std::string& frame) {
   Message request;
-  const bool isRead = Drav::HasAtMostValues(frame, Limits::MaxValues) && Drav::ReadJson(request, frame).empty();
-  if (isRead && !isHisTurn && NeedsWordLists(request.Type)) return false;
-  if (auto handler = Handlers().find(request.Type); isRead && handler != Handlers().end()) {
-    if (!AnswerAgain(session, request)) Answer(session, request, handler->second);
-  }
-  Charge(session, m_Work - workBefore);
-  return true;
+  if (!Drav::HasAtMostValues(frame, Limits::MaxValues) || !Drav::ReadJson(request, frame).empty()) return;
+  const auto handler = Handlers().find(request.Type);
+  if (handler != Handlers().end() && !AnswerAgain(session, request)) Answer(session, request, handler->second);
 }
 
 void ChatServer::Answer(Session& session, const Message& request, const Handler& handler) {
   // A game that tries whether a region answers enters the room of all, too.
   const bool isKept = request.Type == TypeMessage::CONNECT_TO_ROOM || Keep(*session.Who);
-  const uint64_t changeBefore = m_LastChange;
   const bool cannotStore = handler.PromisesToStore && (!isKept || m_Archive->IsFailing());
   Reply content = cannotStore ? Refusal("OTHER") : (this->*handler.Run)(*session.Who, request);
   if (!content) return;
-  const bool isHeld = !cannotStore && (handler.PromisesToStore || m_LastChange != changeBefore);
+  const bool isHeld = handler.PromisesToStore && !cannotStore;
   if (TesselChat::CountsEachTime(request.Type) && !request.RequestId.empty()) {
     std::vector<GivenAnswer>& answers = session.Who->Answers;
     if (answers.size() >= Limits::MaxAnswers) answers.erase(answers.begin());
@@ -347,16 +326,16 @@ bool ChatServer::AnswerAgain(const Session& session, const Message& request) {
   return true;
 }
 
-void ChatServer::Charge(Session& session, size_t cost) {
-  session.SpentInStep += cost;
-  if (!session.Who->Asking.Take(double(cost), m_Now)) Dismiss(session, "asks too much");
+void ChatServer::Close(Session& session, uint16_t code) {
+  session.IsDismissed = true;
+  m_Transport->Close(session.Id, code);
 }
 
 void ChatServer::Dismiss(Session& session, const char* why, uint16_t code) {
-  if (std::exchange(session.IsDismissed, true)) return;
-  engine::LogWarning("chat: player {} {} and is disconnected", session.Who->Kept.ExtId, why);
-  session.Waiting.clear();
-  m_Transport->Close(session.Id, code);
+  if (session.IsDismissed) return;
+  engine::LogWarning("chat: player {} {} and is disconnected", session.Who ? session.Who->Kept.ExtId : session.Address,
+                     why);
+  Close(session, code);
 }
 
 void ChatServer::SendStoredReplies() {
@@ -366,7 +345,6 @@ void ChatServer::SendStoredReplies() {
 }
 
 void ChatServer::MakeDue(const User& user, uint8_t lists) {
-  m_Work += Limits::ReceiverCost;
   for (Session* session : user.Sessions) {
     if (session->DueLists == 0) m_Due.push_back(session->Id);
     session->DueLists |= lists;
@@ -375,25 +353,35 @@ void ChatServer::MakeDue(const User& user, uint8_t lists) {
 
 // However often a list changes, it is sent once, as it is by then.
 void ChatServer::SendDueLists() {
-  const size_t end = m_Work + Limits::ListsOfStep;
-  for (size_t left = m_Due.size(); left > 0 && m_Work < end; --left, m_Due.pop_front()) {
+  size_t sent = 0;
+  for (size_t left = m_Due.size(); left > 0 && sent < Limits::ListsOfStep; --left, m_Due.pop_front()) {
     Session* session = FindSession(m_Due.front());
     if (!session) continue;
-    uint8_t lists = session->BeingTold.Left(m_Now) > 0 ? session->DueLists : 0;
-    if (session->BeingToldOfPeople.Left(m_Now) <= 0) lists &= uint8_t(~(Friends | FriendRequests | GangRequests));
-    if (session->BeingToldOfGangs.Left(m_Now) <= 0) lists &= uint8_t(~Gangs);
+    uint8_t lists = session->DueLists;
+    if (session->BeingToldOfPeople.Left(m_Now) <= 0) lists &= uint8_t(~ListsOfPeople);
+    if (session->BeingToldOfGangs.Left(m_Now) <= 0) lists &= ListsOfPeople;
     session->DueLists ^= lists;
     if (session->DueLists) m_Due.push_back(session->Id);
-    const size_t workBefore = m_Work;
-    SendPeople(*session, lists);
-    const size_t workBeforeGangs = m_Work;
-    if (lists & Gangs) SendGangs(*session);
-    const size_t workOfGangs = m_Work - workBeforeGangs;
-    if (lists & GangRequests) SendGangRequests(*session);
-    const size_t work = m_Work - workBefore;
-    session->BeingTold.Owe(double(work), m_Now);
-    session->BeingToldOfPeople.Owe(double(work - workOfGangs), m_Now);
-    session->BeingToldOfGangs.Owe(double(workOfGangs), m_Now);
+    for (List list : {Friends, Ignored, FriendRequests, Gangs, GangRequests})
+      if (lists & list) sent += SendList(*session, list);
+  }
+}
+
+size_t ChatServer::SendList(Session& session, List list) {
+  size_t bytes = 0;
+  for (const engine::Packet& frame : FramesOf(list, *session.Who)) {
+    Send(session, frame);
+    bytes += frame.Encoded().size();
+  }
+  (list & ListsOfPeople ? session.BeingToldOfPeople : session.BeingToldOfGangs).Owe(double(bytes), m_Now);
+  return bytes;
+}
+
+std::vector<engine::Packet> ChatServer::FramesOf(List list, const User& user) {
+  switch (list) {
+    case Gangs: return {GangsFor(user)};
+    case GangRequests: return GangRequestsOf(user);
+    default: return PeopleOf(user, list);
   }
 }
 
@@ -412,19 +400,10 @@ engine::Packet ChatServer::Frame(TypeMessage type, std::string_view content) {
                   engine::EnumText(type), UnixMilliseconds()));
 }
 
-void ChatServer::Send(const Session& session, const engine::Packet& frame) {
-  m_Work += frame.Encoded().size();
-  m_Transport->Send(session.Id, frame);
-}
+void ChatServer::Send(const Session& session, const engine::Packet& frame) { m_Transport->Send(session.Id, frame); }
 
 void ChatServer::Send(const User& user, const engine::Packet& frame) {
-  m_Work += Limits::ReceiverCost;
   for (const Session* session : user.Sessions) m_Transport->Send(session->Id, frame);
-}
-
-bool ChatServer::IsObscene(const std::string& text) {
-  m_Work += CleanSpeakFilter::CostOf(text);
-  return CleanSpeakFilter::HidesBadWord(text);
 }
 
 ChatServer::Reply ChatServer::TellDate(User&, const Message&) {
@@ -440,7 +419,8 @@ ChatServer::Reply ChatServer::TakeAnalytics(User&, const Message& report) {
 
 ChatServer::Reply ChatServer::CheckText(User&, const Message& request) {
   const std::string& text = request.Content.AsString();
-  return Content({{"result", engine::UnitCount(text) > Limits::LongestMessage || IsObscene(text)}});
+  return Content(
+      {{"result", engine::UnitCount(text) > Limits::LongestMessage || CleanSpeakFilter::HidesBadWord(text)}});
 }
 
 }  // namespace ChatHost

@@ -7,6 +7,7 @@
 
 #include "engine/core/event.h"
 #include "engine/loop/task.h"
+#include "engine/net/fair_queue.h"
 #include "engine/net/http_server.h"
 #include "engine/net/token.h"
 #include "foundation/settled_date.h"
@@ -27,10 +28,11 @@ struct Options {
   std::string Database;    // the URL of a MongoDB server, in place of that file
   bool Durable = false;
   uint16_t Port = 0;
-  uint16_t ServicePort = 0;  // attributes of players, what the game server asks, and leaderboards
-  std::string GameServer;    // where it wants to hear of gangs, such as http://127.0.0.1:6778; "" for nowhere
-  std::string Secret;        // by which the two know each other; without one, by being on the same machine
-  bool LoopbackOnly = true;  // only players of this machine
+  uint16_t ServicePort = 0;      // attributes of players, what the game server asks, and leaderboards
+  std::string GameServer;        // where it wants to hear of gangs, such as http://127.0.0.1:6778; "" for nowhere
+  std::string Secret;            // by which the two know each other; without one, by being on the same machine
+  bool LoopbackOnly = true;      // only players of this machine
+  double SecondsOfStep = 0.008;  // for what players ask; the rest waits for the next step
 };
 
 class ChatServer : public engine::Living {
@@ -68,30 +70,31 @@ class ChatServer : public engine::Living {
   static const std::map<TypeMessage, Handler>& Handlers();
 
   // chat_server.cpp: connections, what they ask, and what they are sent
-  void Greet(engine::ConnectionId connection, const std::string& target, const std::string& address);
-  void TakeLogin(engine::ConnectionId connection, const std::string& frame);  // the first one, after the greeting
-  void Login(engine::ConnectionId connection, std::string login);             // as somebody new when it isn't known
-  void Leave(engine::ConnectionId connection);
+  void Queue(engine::TransportEvent event);
+  void Serve(const engine::TransportEvent& event);
+  void Greet(Session& session, const std::string& target);
+  void TakeLogin(Session& session, const std::string& frame);  // the first one, after the greeting
+  void Login(Session& session, std::string login);             // as somebody new when it isn't known
+  void Leave(Session& session);
   void ApplyBans();
   void TellHowMany();
   void ReadDate();
   Session* FindSession(engine::ConnectionId connection);  // none for one that has gone or has to
-  void Take(Session& session, std::string frame);
-  void TakeTurns();
-  bool Run(Session& session, const std::string& frame, bool isHisTurn);  // false: it has to wait for that
+  void Answer(Session& session, const std::string& frame);
   void Answer(Session& session, const Message& request, const Handler& handler);
   bool AnswerAgain(const Session& session, const Message& request);
-  void Charge(Session& session, size_t cost);
-  static constexpr uint16_t TryAgainLater = 1013, Banned = 4003;  // why a connection is closed
+  static constexpr uint16_t PolicyViolation = 1008, TryAgainLater = 1013, Banned = 4003;  // why a connection is closed
+  void Close(Session& session, uint16_t code);
   void Dismiss(Session& session, const char* why, uint16_t code = TryAgainLater);
   void SendStoredReplies();
   void SendDueLists();
+  size_t SendList(Session& session, List list);  // its bytes
+  std::vector<engine::Packet> FramesOf(List list, const User& user);
   void MakeDue(const User& user, uint8_t lists);
   static engine::Packet Frame(Message message);
   static engine::Packet Frame(TypeMessage type, std::string_view content);  // that is JSON already
   void Send(const Session& session, const engine::Packet& frame);
   void Send(const User& user, const engine::Packet& frame);
-  bool IsObscene(const std::string& text);
   Reply TellDate(User&, const Message&);
   Reply TakeAnalytics(User&, const Message& report);
   Reply CheckText(User&, const Message& request);
@@ -128,7 +131,7 @@ class ChatServer : public engine::Living {
   User* FindByExtId(const std::string& extId) const;
   void UserChanged(User& user);  // his name or his attributes
   void TellFriends(const User& user, uint8_t lists = Friends);
-  void SendPeople(const Session& session, uint8_t lists);
+  std::vector<engine::Packet> PeopleOf(const User& user, List list) const;
   std::string PeopleText(const std::vector<std::string>& extIds) const;
   Reply CheckName(User& user, const std::string& name, bool rename);
   bool EndFriendRequest(User& asker, User& asked);  // false: there was none
@@ -182,8 +185,8 @@ class ChatServer : public engine::Living {
   bool MakeRoomInGangs();  // for one more member, and a gang of his own; false: there is none
   void ListGangs();
   std::string AllGangsText() const;
-  void SendGangs(Session& session);
-  void SendGangRequests(const Session& session);
+  engine::Packet GangsFor(const User& user);
+  std::vector<engine::Packet> GangRequestsOf(const User& user);
   void TellBystanders();
   engine::Task<void> TellGameServer();
   const char* FaultInDescription(const std::string& description);
@@ -219,19 +222,18 @@ class ChatServer : public engine::Living {
   Drav::BanList m_Banned{m_Options.DataFolder};
   std::mutex m_Mutex;  // for all that follows: a step and the service's workers take turns
   double m_Now = 0, m_NextForgetting = 0, m_NextCount = 0, m_NextTelling = 0;
-  size_t m_MostSessions = 0;  // since the last count
+  size_t m_Playing = 0, m_MostPlaying = 0;  // connections after the login; the latter since the last count
   Drav::SettledDate m_Date{Limits::DateLasts};
   int64_t m_Today = 0;  // by that date, in days since 1970
-  uint64_t m_Step = 0, m_LastChange = 0, m_LastMessage = 0;
-  size_t m_Work = 0;  // all costs ever; what a request adds to it, its sender pays
+  uint64_t m_LastChange = 0, m_LastMessage = 0;
 
   std::unordered_map<std::string, User> m_Users;  // by id
   std::unordered_map<std::string, User*> m_UsersByExtId;
   NameBook m_Names, m_GangNames;
   Drav::AddressBudget m_Disk{Limits::OntoDisk};
-  std::unordered_map<engine::ConnectionId, std::string> m_Arrived;  // from where; they have yet to log in
+  engine::FairQueue<engine::TransportEvent> m_Queue;
   std::unordered_map<engine::ConnectionId, Session> m_Sessions;
-  std::deque<engine::ConnectionId> m_Turns, m_Due, m_Bystanders;
+  std::deque<engine::ConnectionId> m_Due, m_Bystanders;
   std::deque<HeldReply> m_HeldReplies;
   std::map<std::string, Room> m_Rooms;
   std::vector<Knock> m_Knocks;

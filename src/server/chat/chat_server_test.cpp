@@ -803,19 +803,12 @@ TEST_CASE("what changes nothing is neither stored nor told, and a flood ends its
   CHECK(chat.SetOwn(eve, "long", std::string(10000, 'x')) == 413);
   CHECK(chat.Store->Writes == writes);
   CHECK(ann.Frames.empty());
-  auto stepsOfFlood = [&](Player& flood) {
-    int steps = 0;
-    for (; steps < 100 && !flood.CloseCode; ++steps) {
-      for (int k = 0; k < 5; ++k) chat.Say(flood, CHECK_OBSCENT, std::string(400, 'x'));
-      chat.Step();
-    }
-    CHECK(flood.CloseCode == 1013);
-    return steps;
-  };
-  const int stepsOfFirst = stepsOfFlood(eve);
-  Player& again = chat.Connect(eve.Login);
-  CHECK(chat.Ask(again, CONNECT_TO_ROOM, Chat::RoomOf(GlobalRoomId)) == "");
-  CHECK(stepsOfFlood(again) < stepsOfFirst / 4);  // he hasn't all of it again
+  while (!eve.CloseCode) {
+    for (int i = 0; i < 1000; ++i) chat.Say(eve, CHECK_OBSCENT, std::string(400, 'x'));
+    chat.Step();
+  }
+  CHECK(eve.CloseCode == 1013);
+  CHECK(chat.Ask(chat.Connect(eve.Login), PING_PONG) == "");
 
   Player& tablet = chat.Connect(ann.Login);
   for (int i = 0; i < 1000; ++i) {  // all the reports that a game has gathered without a connection
@@ -835,6 +828,7 @@ TEST_CASE("however much there is, a login's lists fit into the line, with the pl
     REQUIRE(chat.Ask(other, CLAN_CREATE, Chat::GangOf(fmt::format("Gang {}", i), longest)) == "");
     chat.Say(other, CLAN_ADD_XP, Content({{"xp", 5}}));
     chat.Say(other, SEND_FRIENDS_REQUEST, {}, ann.ExtId);
+    chat.Step();
     if (i % 2) chat.Say(ann, ACCEPT_FRIENDS_REQUEST, Content({{"requestId", other.ExtId + ">" + ann.ExtId}}));
     chat.Say(ann, ADD_BLACK_LIST, Content({{"userExtId", other.ExtId}}));
     chat.Step(1);

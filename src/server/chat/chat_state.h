@@ -1,7 +1,6 @@
 #pragma once
 // What the chat knows of its players, their connections, rooms and gangs.
 #include <deque>
-#include <list>
 #include <set>
 
 #include "engine/net/transport.h"
@@ -65,7 +64,6 @@ struct User {
   std::vector<std::string> LeftRooms;  // of the game, the newest last
   std::vector<GivenAnswer> Answers;    // the newest last
   TesselChat::UserLocation Location = TesselChat::UserLocation::Offline();
-  Allowance Asking = Limits::Asking;  // of all his connections, also the next ones
   Allowance Writing = Limits::Writing;
   bool CameAgain() const { return Kept.LastVisit > Kept.FirstVisit; }  // on another day
   // Then he isn't shown that player's requests. The game hides that player's lines in rooms; private ones are shown.
@@ -80,19 +78,17 @@ enum List : uint8_t {
   Gangs = 8,
   GangRequests = 16,  // his own, and those to his gang
   AllLists = 31,
+  ListsOfPeople = Friends | FriendRequests | GangRequests,  // which strangers can change all the time
 };
 
 struct Session {  // one connection
   engine::ConnectionId Id = 0;
-  User* Who = nullptr;
-  Allowance BeingTold = Limits::BeingTold, BeingToldOfPeople = Limits::BeingToldOfPeople,
-            BeingToldOfGangs = Limits::BeingToldOfGangs;
-  uint64_t Step = 0;
-  size_t SpentInStep = 0, WaitingBytes = 0;
-  std::list<std::string> Waiting;  // frames
+  std::string Address;
+  User* Who = nullptr;       // none before the login
+  size_t WaitingBytes = 0;   // of its frames that wait for their turn
+  bool IsDismissed = false;  // the chat is closing it, and does nothing more for it
   uint8_t DueLists = 0;
-  uint64_t KnownGangs = 0;  // the number of the last list of them
-  bool IsDismissed = false;
+  Allowance BeingToldOfPeople = Limits::BeingToldOfPeople, BeingToldOfGangs = Limits::BeingToldOfGangs;
 };
 
 struct Line {  // that was written in a room

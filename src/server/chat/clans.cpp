@@ -6,6 +6,7 @@
 #include "engine/net/http_client.h"
 #include "engine/net/token.h"
 #include "engine/text/unicode.h"
+#include "net/service/word_filter.h"
 #include "server/chat/chat_server.h"
 
 namespace ChatHost {
@@ -110,7 +111,6 @@ void ChatServer::LoseGang(const std::string& extId, const Gang& gang) {
 // When all places are taken, the gang gives way to which nobody has come for the longest time, if that is a month.
 bool ChatServer::MakeRoomInGangs() {
   if (m_Gangs.size() < Limits::MaxGangs && m_GangMembers < Limits::MaxMembersOfAllGangs) return true;
-  m_Work += 64 * Limits::KB;
   auto lastVisit = [this](const auto& entry) {
     int64_t last = 0;
     for (const ClanMember& member : entry.second.Clan.MembersExt)
@@ -161,10 +161,8 @@ std::string ChatServer::AllGangsText() const {
   return text + "]";
 }
 
-void ChatServer::SendGangs(Session& session) {
+engine::Packet ChatServer::GangsFor(const User& user) {
   ListGangs();
-  session.KnownGangs = m_GangsNumber;
-  const User& user = *session.Who;
   // His gang, or those that he has asked, and his friends' gangs, where the list lacks them.
   std::vector<Gang*> gangs = user.InGang ? std::vector{user.InGang} : user.AskedGangs;
   for (const std::string& extId : user.Kept.FriendIds)
@@ -173,11 +171,10 @@ void ChatServer::SendGangs(Session& session) {
   std::string own;
   for (const Gang* gang : gangs)
     if (!gang->IsListed && own.size() + gang->Text.size() < Limits::MaxOwnGangs) own += "," + gang->Text;
-  Send(session, own.empty() ? *m_GangFrame : Frame(TypeMessage::CLAN_LIST, m_GangList + own + "]"));
+  return own.empty() ? *m_GangFrame : Frame(TypeMessage::CLAN_LIST, m_GangList + own + "]");
 }
 
-void ChatServer::SendGangRequests(const Session& session) {
-  const User& user = *session.Who;
+std::vector<engine::Packet> ChatServer::GangRequestsOf(const User& user) {
   std::vector<JoinRequest> own, incoming;
   for (const Gang* gang : user.AskedGangs)
     own.push_back(*std::ranges::find(gang->Requests, user.Kept.ExtId, &JoinRequest::From));
@@ -185,8 +182,8 @@ void ChatServer::SendGangRequests(const Session& session) {
   std::erase_if(incoming, [&](const JoinRequest& request) { return user.Ignores(request.From); });
   for (auto* requests : {&own, &incoming})
     for (JoinRequest& request : *requests) request.FromName = FindByExtId(request.From)->Kept.Name;
-  Send(session, Frame(TypeMessage::CLAN_PLAYER_JOIN_REQUEST, engine::Save(own, TesselChat::WireFormat)));
-  Send(session, Frame(TypeMessage::CLAN_ADMIN_REQUEST_LIST, engine::Save(incoming, TesselChat::WireFormat)));
+  return {Frame(TypeMessage::CLAN_PLAYER_JOIN_REQUEST, engine::Save(own, TesselChat::WireFormat)),
+          Frame(TypeMessage::CLAN_ADMIN_REQUEST_LIST, engine::Save(incoming, TesselChat::WireFormat))};
 }
 
 // Members hear of a change at once. All others hear of it one after another, as far as the line allows, and then of
@@ -199,16 +196,8 @@ void ChatServer::TellBystanders() {
   }
   for (; !m_Bystanders.empty() && m_TellingBystanders.Left(m_Now) > 0; m_Bystanders.pop_front()) {
     Session* session = FindSession(m_Bystanders.front());
-    if (!session || session->KnownGangs == m_GangsNumber || (session->DueLists & Gangs)) continue;
-    if (session->BeingTold.Left(m_Now) <= 0) {
-      if (session->DueLists == 0) m_Due.push_back(session->Id);
-      session->DueLists |= Gangs;
-      continue;
-    }
-    const size_t workBefore = m_Work;
-    SendGangs(*session);
-    for (Allowance* allowance : {&session->BeingTold, &m_TellingBystanders})
-      allowance->Owe(double(m_Work - workBefore), m_Now);
+    if (!session || !session->Who || (session->DueLists & Gangs)) continue;
+    m_TellingBystanders.Owe(double(SendList(*session, Gangs)), m_Now);
   }
 }
 
@@ -235,7 +224,8 @@ const char* ChatServer::FaultInDescription(const std::string& description) {
   auto isControl = [](char c) { return c >= 0 && c < ' ' && c != '\n' && c != '\r' && c != '\t'; };
   if (engine::IsBlank(description)) return "CLAN_DESC_EMPTY";
   if (engine::UnitCount(description) > Limits::LongestDescription) return "CLAN_DESC_TOO_LONG";
-  if (std::ranges::any_of(description, isControl) || IsObscene(description)) return "CLAN_DESC_OBSCENE";
+  if (std::ranges::any_of(description, isControl) || CleanSpeak::CleanSpeakFilter::HidesBadWord(description))
+    return "CLAN_DESC_OBSCENE";
   return nullptr;
 }
 
@@ -250,10 +240,11 @@ ChatServer::Reply ChatServer::CreateClan(User& user, const Message& request) {
   const size_t length = engine::UnitCount(clan.Name);
   if (length < Limits::ShortestName || length > Limits::LongestName || !Limits::IsPlain(clan.Name, Limits::LongestId) ||
       engine::LooksOf(clan.Name)[0].empty() || std::ranges::any_of(ShownNames(clan), isTaken) ||
-      LooksLikeAdmin(clan.Name) || IsObscene(clan.Name))
+      LooksLikeAdmin(clan.Name) || CleanSpeak::CleanSpeakFilter::HidesBadWord(clan.Name))
     return Refusal("CLAN_NAME_INVALID");
   if (engine::UnitCount(clan.ClanTag) > Limits::LongestTag) return Refusal("CLAN_TAG_TOO_LONG");
-  if (!Limits::IsPlain(clan.ClanTag, Limits::LongestId) || LooksLikeAdmin(clan.ClanTag) || IsObscene(clan.ClanTag))
+  if (!Limits::IsPlain(clan.ClanTag, Limits::LongestId) || LooksLikeAdmin(clan.ClanTag) ||
+      CleanSpeak::CleanSpeakFilter::HidesBadWord(clan.ClanTag))
     return Refusal("CLAN_TAG_OBSCENE");
   if (const char* fault = FaultInDescription(clan.Description)) return Refusal(fault);
   if (!Limits::IsPlain(clan.Icon, Limits::LongestIcon)) return Refusal("OTHER");

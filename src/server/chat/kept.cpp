@@ -179,17 +179,13 @@ void ChatServer::Connect() {
 
 void ChatServer::Store(const User& user) {
   if (user.IsVisitor) return;
-  std::string document = engine::Save(user.Kept, engine::PlainFormat);
-  m_Work += Limits::StoreCost + document.size();
-  m_LastChange = m_Archive->Put(s_UsersCollection, user.Kept.Id, std::move(document));
+  m_LastChange = m_Archive->Put(s_UsersCollection, user.Kept.Id, engine::Save(user.Kept, engine::PlainFormat));
 }
 
 void ChatServer::Unstore(const User& user) { m_LastChange = m_Archive->Remove(s_UsersCollection, user.Kept.Id); }
 
 void ChatServer::Store(const Gang& gang) {
-  std::string document = engine::Save<GangRecord>(gang, engine::PlainFormat);
-  m_Work += Limits::StoreCost + document.size();
-  m_LastChange = m_Archive->Put(s_GangsCollection, gang.Clan.ID, std::move(document));
+  m_LastChange = m_Archive->Put(s_GangsCollection, gang.Clan.ID, engine::Save<GangRecord>(gang, engine::PlainFormat));
 }
 
 void ChatServer::Unstore(const Gang& gang) { m_LastChange = m_Archive->Remove(s_GangsCollection, gang.Clan.ID); }

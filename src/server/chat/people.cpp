@@ -6,6 +6,7 @@
 #include "engine/net/token.h"
 #include "engine/text/unicode.h"
 #include "foundation/text_helper.h"
+#include "net/service/word_filter.h"
 #include "server/chat/chat_server.h"
 
 namespace ChatHost {
@@ -179,17 +180,15 @@ static std::pair<std::string, std::string> PartiesOf(const Message& request) {
   return {id.substr(0, mark), id.substr(mark + 1)};
 }
 
-void ChatServer::SendPeople(const Session& session, uint8_t lists) {
-  const User& user = *session.Who;
-  if (lists & Friends) Send(session, Frame(TypeMessage::GET_FRIENDS, PeopleText(user.Kept.FriendIds)));
-  if (lists & Ignored) Send(session, Frame(TypeMessage::GET_BLACK_LIST, PeopleText(user.Kept.Ignored)));
-  if (!(lists & FriendRequests)) return;
+std::vector<engine::Packet> ChatServer::PeopleOf(const User& user, List list) const {
+  if (list == Friends) return {Frame(TypeMessage::GET_FRIENDS, PeopleText(user.Kept.FriendIds))};
+  if (list == Ignored) return {Frame(TypeMessage::GET_BLACK_LIST, PeopleText(user.Kept.Ignored))};
   JsonValue asking = JsonValue::List(), asked = JsonValue::List();
   for (const User* other : user.AskedBy)
     if (!user.Ignores(other->Kept.ExtId)) asking.Add(FriendRequestRecord(other->Kept, user.Kept));
   for (const std::string& extId : user.Kept.Asked) asked.Add(FriendRequestRecord(user.Kept, FindByExtId(extId)->Kept));
-  Send(session, Frame(TypeMessage::GET_FRIENDS_REQUEST, engine::WriteJson(asking)));
-  Send(session, Frame(TypeMessage::GET_SEND_FRIENDS_REQUEST, engine::WriteJson(asked)));
+  return {Frame(TypeMessage::GET_FRIENDS_REQUEST, engine::WriteJson(asking)),
+          Frame(TypeMessage::GET_SEND_FRIENDS_REQUEST, engine::WriteJson(asked))};
 }
 
 ChatServer::Reply ChatServer::ChangeLocation(User& user, const Message& request) {
@@ -260,7 +259,7 @@ ChatServer::Reply ChatServer::CheckName(User& user, const std::string& given, bo
     if (engine::UnitCount(name) < Limits::ShortestName || engine::LooksOf(name)[0].empty()) return "TOO_SHORT";
     if (engine::UnitCount(name) > Limits::LongestName) return "TOO_LONG";
     if (LooksLikeAdmin(name)) return "FORBIDDEN_WORD";
-    if (IsObscene(name)) return "OBSCENT";
+    if (CleanSpeak::CleanSpeakFilter::HidesBadWord(name)) return "OBSCENT";
     if (m_Names.Holds(name)) return "OTHER";  // somebody has it
     return nullptr;
   };

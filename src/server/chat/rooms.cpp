@@ -7,6 +7,7 @@
 #include "engine/platform/files.h"
 #include "engine/text/date.h"
 #include "engine/text/unicode.h"
+#include "net/service/word_filter.h"
 #include "server/chat/chat_server.h"
 
 namespace ChatHost {
@@ -26,7 +27,6 @@ Room* ChatServer::FindRoom(const std::string& id) {
 
 void ChatServer::SendToRoom(const Room& room, const Message& message, const User* except) {
   const engine::Packet frame = Frame(message);
-  m_Work += frame.Encoded().size();
   for (const User* member : room.Members)
     if (member != except) Send(*member, frame);
 }
@@ -82,7 +82,6 @@ void ChatServer::Notice(const User& user, const std::string& to, const char* wha
                  .Content = Content({{"status", "SUCCESS"}, {"desc", what}}),
                  .Type = TypeMessage::MSG};
   if (!about.empty()) notice.Content.Set("userName", about);
-  m_Work += Limits::FrameCost;
   Send(user, Frame(std::move(notice)));
 }
 
@@ -104,7 +103,7 @@ ChatServer::Reply ChatServer::Write(User& user, const Message& message) {
     return Refusal(why);
   };
   if (!user.Writing.Take(1, m_Now)) return refuse("FLOOD");
-  if (IsObscene(text)) return refuse("OBSCENT");
+  if (CleanSpeak::CleanSpeakFilter::HidesBadWord(text)) return refuse("OBSCENT");
   if (room && !room->FromAddress.Take(user.Kept.Address, 1, m_Now)) return refuse("FLOOD");
 
   const Message sent{

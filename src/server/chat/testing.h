@@ -52,6 +52,7 @@ struct ChatRig {
   void Restart(Options options = {}) {
     Server.reset();
     Events.clear();
+    options.SecondsOfStep = 1000;  // so that a busy machine changes nothing
     Server = std::make_unique<ChatServer>(std::move(options));
     if (std::string fault = Server->Start(Store, std::make_unique<Line>(*this)); !fault.empty())
       throw std::runtime_error(fault);
