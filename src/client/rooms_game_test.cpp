@@ -102,7 +102,9 @@ const std::string Home =  // an event may run, which he is asked about
 const std::string Workshop = "workshop; until scenes/garage 90; gone fadeImage 60; wait 1;";
 const std::string SaveOnline =
     "click buttonSignIn; click garage_save_there; gone scenes/garage; until scenes/garage 90; gone fadeImage 60;";
-const std::string ChangeCar =
+const std::string TakeFirstCar =
+    "click buttonPause; click buttonChangeCar; wait 2; click buttonSelect; wait 1; recover 30;";
+const std::string TakeSecondCar =
     "click buttonPause; click buttonChangeCar; click buttonNext; wait 2; click buttonSelect; wait 1; recover 30;";
 const std::string Follow = "hold T 0.1; click chat_navigation_private; wait 1; click menu; wait 1; click *Join 20;";
 const std::string Remove =
@@ -151,9 +153,9 @@ TEST_CASE("a friend is followed from the street in another car, and from the wor
 
   // Cleo takes her other car on the street, and follows Bob in it.
   cleo.End();
-  cleo.Do(ChangeCar + Follow + "meet 90; recover 60");
+  cleo.Do(TakeSecondCar + Follow + "meet 90; recover 60");
   See({&ann, &bob, &cleo}, "Ann*" + Saloon + ", Bob" + Saloon + ", Cleo" + Pip);
-  cleo.Do(ChangeCar);
+  cleo.Do(TakeFirstCar);
   See({&ann, &bob, &cleo}, "Ann*" + Saloon + ", Bob" + Saloon + ", Cleo" + Saloon);
 
   // She opens a room of her own. Bob saves online in the workshop, goes back to Ann, and follows Cleo from the next

@@ -117,7 +117,6 @@ void LevelManager::InitVehicle(Vehicle& vehicle) {
   ApplyHolds();
   vehicle.CarController->RB->EnterTriggersAgain();  // pumps, races and jobs only know the player's car
   FollowWithTrackers();
-  vehicle.Lights->LightAgain();
   if (engine::Environment::Current().IsDark()) vehicle.Lights->HeadOn(false);
 }
 
@@ -141,8 +140,8 @@ void LevelManager::SetNewVehicle(Vehicle& vehicle) {
 bool LevelManager::TryDestroyVehicle(Vehicle* vehicle) {
   RequireLevelMode("TryDestroyVehicle");
   if (!vehicle) return false;
-  if (CurrentMode == SceneMode::Multiplayer && engine::Ref(EntryPoint::Get<ChangeVehicleManager>())->Keeps(*vehicle))
-    return false;
+  const engine::Ref choice = EntryPoint::Get<ChangeVehicleManager>();
+  if (CurrentMode == SceneMode::Multiplayer && choice->ContainsVehicle(*vehicle)) return false;
   engine::world.Destroy(&vehicle->Object());
   return true;
 }

@@ -17,26 +17,17 @@ using Drav::UI::Common::LoadingResourcesPanel;
 
 DESCRIBE(ChangeVehicleManager) {}
 
-static Vehicle* Find(const Vehicles& vehicles, const std::string& id) {
-  auto found = std::ranges::find_if(vehicles, [&](const auto& known) { return known && known->Id() == id; });
-  return found == vehicles.end() ? nullptr : found->get();
-}
-
-LevelVehicleManager::LevelVehicleManager(Drav::VehicleManagment::VehicleResourceContainer& container, Vehicle& player,
-                                         const Vehicles& driven)
-    : m_Container(container), m_Driven(driven), m_Player(player), m_Pose(player.Object().Pose()) {
-  for (const auto& entry : container.Vehicles) {
-    if (!container.IsPurchased(entry.id)) continue;
-    if (entry.id == player.Id()) m_CurrentVehicleIndex = QuantityVehicle();
-    m_VehicleResources.push_back(&entry);
-  }
+LevelVehicleManager::LevelVehicleManager(Drav::VehicleManagment::VehicleResourceContainer& container, Vehicle& player)
+    : CurrentVehicle(player), m_Container(container), m_Player(player), m_Pose(player.Object().Pose()) {
+  for (const auto& entry : container.Vehicles)
+    if (container.IsPurchased(entry.id)) m_VehicleResources.push_back(&entry);
   player.ResetVehicleTo(m_Pose.Position, m_Pose.Rotation);  // he may have been driving
   UpdateCurrentVehicleAsync().Detach();
 }
 
 LevelVehicleManager::~LevelVehicleManager() {
-  LoadingResourcesPanel::Hide(m_SwitchVehicle.Token());
-  m_SwitchVehicle.Cancel();
+  LoadingResourcesPanel::Hide(m_SwitchVehicleCancellationTokenSource.Token());
+  m_SwitchVehicleCancellationTokenSource.Cancel();
   if (CurrentVehicle != m_Player) PutAway();
   engine::renderer.Unseen = nullptr;
   EndLife();
@@ -54,7 +45,6 @@ void LevelVehicleManager::Show(Vehicle& vehicle) {
     return;
   }
   SetLayer(vehicle, Layers::PassiveCar);  // it stands in the player's own
-  vehicle.Object().SetActive(true);
   vehicle.ResetVehicleTo(m_Pose.Position, m_Pose.Rotation);
   vehicle.CarController->ParkingBrake = true;
 }
@@ -63,8 +53,6 @@ void LevelVehicleManager::PutAway() {
   if (!CurrentVehicle) return;
   if (CurrentVehicle == m_Player)
     engine::renderer.Unseen = m_Player->Object();
-  else if (Find(m_Driven, CurrentVehicle->Id()))
-    CurrentVehicle->Object().SetActive(false);
   else
     engine::world.Destroy(&CurrentVehicle->Object());
 }
@@ -94,12 +82,12 @@ engine::Task<void> LevelVehicleManager::Step(int by) {
 }
 
 engine::Task<void> LevelVehicleManager::UpdateCurrentVehicleAsync() {
-  engine::CancelToken token = m_SwitchVehicle.Restart(LifeToken());
+  engine::CancelToken token = m_SwitchVehicleCancellationTokenSource.Restart(LifeToken());
   if (m_VehicleResources.empty()) co_return;
   std::string id = m_VehicleResources[size_t(m_CurrentVehicleIndex)]->id;
-  if (Vehicle* driven = Find(m_Driven, id)) {
+  if (m_Player && m_Player->Id() == id) {
     LoadingResourcesPanel::Hide(token);  // of one that was still loading
-    co_return Show(*driven);
+    co_return Show(*m_Player);
   }
   if (!m_Container->IsHasInCacheProtoformVehicle(id)) {
     co_await LoadingResourcesPanel::ShowAsync(token);
@@ -119,21 +107,18 @@ void ChangeVehicleManager::Initialize() {
   auto turn = [this](void (LevelVehicleManager::*page)()) {
     if (m_LevelVehicleManager) (*m_LevelVehicleManager.*page)();
   };
-  m_Panel->OnPanelOpened.Add(this, &ChangeVehicleManager::Open);
-  m_Panel->OnPanelClosed.Add(this, &ChangeVehicleManager::Close);
+  m_Panel->OnPanelOpened.Add(this, &ChangeVehicleManager::Init);
+  m_Panel->OnPanelClosed.Add(this, &ChangeVehicleManager::Release);
   m_Panel->OnSelect.Add(this, &ChangeVehicleManager::Select);
   m_Panel->OnNext.Add(this, [turn] { turn(&LevelVehicleManager::Next); });
   m_Panel->OnPrevious.Add(this, [turn] { turn(&LevelVehicleManager::Previous); });
   m_Panel->SetActiveSelectButton(true);
 }
 
-bool ChangeVehicleManager::Keeps(const Vehicle& vehicle) const { return Find(m_Driven, vehicle.Id()) == &vehicle; }
-
-void ChangeVehicleManager::Open() {
+void ChangeVehicleManager::Init() {
   Vehicle* player = m_LevelManager->SelectedVehicle.get();
   if (!player) return;  // his car is still being made
-  if (!Keeps(*player)) m_Driven.push_back(*player);
-  m_LevelVehicleManager = std::make_unique<LevelVehicleManager>(*m_LevelManager->VehicleContainer, *player, m_Driven);
+  m_LevelVehicleManager = std::make_unique<LevelVehicleManager>(*m_LevelManager->VehicleContainer, *player);
   m_Panel->SetupVehicleManager(*m_LevelVehicleManager);
 }
 
@@ -141,14 +126,15 @@ void ChangeVehicleManager::Select() {
   if (!m_LevelVehicleManager) return;
   engine::Ref<Vehicle> shown = m_LevelVehicleManager->CurrentVehicle;  // none while it is loading
   if (shown && !m_LevelManager->IsPlayerVehicle(*shown)) {
-    if (!Keeps(*shown)) m_Driven.push_back(shown);
+    const engine::Ref<Vehicle> before = m_LevelManager->SelectedVehicle;
     GameData::Current().SetString(GameConstants::SAVE_KEY_SELECTED_VEHICLE, shown->Id());
     m_LevelVehicleManager->Exchange();
     m_LevelManager->SetNewVehicle(*shown);
+    if (before) engine::world.Destroy(&before->Object());  // in a room it has gone already
   }
   m_Panel->Back();
 }
 
-void ChangeVehicleManager::Close() { m_LevelVehicleManager.reset(); }
+void ChangeVehicleManager::Release() { m_LevelVehicleManager.reset(); }
 
 }  // namespace Drav::Gameplay::VehicleManagment

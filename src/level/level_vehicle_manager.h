@@ -1,7 +1,6 @@
 #pragma once
 // Changing cars in the middle of a level: the player pages through his cars, each of which stands where he stopped, and
-// takes one. Those that he has driven here wait as he left them, with their dents and what is left in their tanks: on
-// the street a repair is paid for, and only the garage mends for nothing.
+// takes one, which is new. The car that he drove until then is gone.
 #include "app/entry_point.h"
 #include "engine/loop/task.h"
 #include "vehicle/vehicle.h"
@@ -26,19 +25,17 @@ struct ISelectVehiclePanel {
   virtual void Back() = 0;  // closes it as its close button does
 };
 
-using Vehicles = std::vector<engine::Ref<Vehicle>>;
-
 // The candidates of one opening of the panel, and the car on show: at first the one that the player drives. While he
 // looks at others, his own stands there unseen, with all that hangs on it, and whatever counts its time there goes on.
 class LevelVehicleManager : public engine::Living {
  public:
-  LevelVehicleManager(Drav::VehicleManagment::VehicleResourceContainer& container, Vehicle& player,
-                      const Vehicles& driven);  // these are shown themselves, and the others made for it
+  LevelVehicleManager(Drav::VehicleManagment::VehicleResourceContainer& container, Vehicle& player);
   ~LevelVehicleManager() override;
 
   engine::Ref<Vehicle> CurrentVehicle;  // on show
   int CurrentVehicleIndex() const { return m_CurrentVehicleIndex; }
   const std::string& CurrentName() const;  // a term
+  bool ContainsVehicle(const Vehicle& vehicle) const { return CurrentVehicle == &vehicle; }
   int QuantityVehicle() const { return int(m_VehicleResources.size()); }
   engine::Event<int> OnChangeVehicleIndex;
 
@@ -54,11 +51,10 @@ class LevelVehicleManager : public engine::Living {
 
   engine::Ref<Drav::VehicleManagment::VehicleResourceContainer> m_Container;
   std::vector<const Drav::VehicleManagment::VehicleResource*> m_VehicleResources;
-  const Vehicles& m_Driven;
   engine::Ref<Vehicle> m_Player;
   engine::Pose m_Pose;
   int m_CurrentVehicleIndex = 0;
-  engine::CancelSource m_SwitchVehicle;
+  engine::CancelSource m_SwitchVehicleCancellationTokenSource;
 };
 
 class ChangeVehicleManager : public engine::Component, public IInitializable {
@@ -66,19 +62,20 @@ class ChangeVehicleManager : public engine::Component, public IInitializable {
  public:
   void Initialize() override;
   bool IsInitialized() const override { return true; }
-  bool Keeps(const Vehicle& vehicle) const;  // he may take it again
+  bool ContainsVehicle(const Vehicle& vehicle) const {  // on show
+    return m_LevelVehicleManager && m_LevelVehicleManager->ContainsVehicle(vehicle);
+  }
 
  protected:
   void OnDestroy() override { m_LevelVehicleManager.reset(); }
 
  private:
-  void Open();
+  void Init();
   void Select();  // takes the car on show, and closes the panel
-  void Close();
+  void Release();
   std::unique_ptr<LevelVehicleManager> m_LevelVehicleManager;  // while the panel is open
   engine::Ref<ISelectVehiclePanel> m_Panel;
   engine::Ref<LevelManager> m_LevelManager;
-  Vehicles m_Driven;  // in this level, once each
 };
 
 }  // namespace Drav::Gameplay::VehicleManagment

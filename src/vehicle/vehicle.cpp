@@ -81,7 +81,12 @@ void Vehicle::OnDisable() {
   if (m_Level) m_Level->UnregVehicle(*this);
 }
 
-void Vehicle::FillTanks() {
+void Vehicle::Initialize(bool audio, bool engine, bool insertCarDetectionTrigger) {
+  if (insertCarDetectionTrigger) {
+    auto* trigger = CarController->Object().GetInChildren<Kiv::CarDetectionTrigger>();
+    auto* collider = trigger ? trigger->Get<engine::Collider>() : nullptr;
+    if (collider && !IsMyColliderBase(collider)) VehicleBaseColliders.insert(VehicleBaseColliders.begin(), collider);
+  }
   VehicleState->Initialize();
   EngineFuel->SetMaxFuel(Cofiguraton->EngineFuelTankCapacity, false);
   EngineFuel->OnFuelEmpty.Add(this, [this] { GameplayEvents::VehicleFuelEmpty(*this); });
@@ -89,15 +94,6 @@ void Vehicle::FillTanks() {
   NitroFuel->SetMaxFuel(Cofiguraton->NitroFuelTankCapacity, true);
   NitroFuel->SetFuel(VehicleState->Data.NitroFuel);
   VehicleState->AddListeners();
-}
-
-void Vehicle::Initialize(bool audio, bool engine, bool insertCarDetectionTrigger) {
-  if (insertCarDetectionTrigger) {
-    auto* trigger = CarController->Object().GetInChildren<Kiv::CarDetectionTrigger>();
-    auto* collider = trigger ? trigger->Get<engine::Collider>() : nullptr;
-    if (collider && !IsMyColliderBase(collider)) VehicleBaseColliders.insert(VehicleBaseColliders.begin(), collider);
-  }
-  if (!VehicleUpgrade->Service) FillTanks();  // a car that is taken again has what was left in them
   if (audio) Audio->Init();
   Tuning->Initialize();
   VehicleUpgrade->Initialize();

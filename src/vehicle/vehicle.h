@@ -76,7 +76,7 @@ class Vehicle : public engine::Component, public Kiv::IGameVehicle {
   const std::string& Id() const;  // of the configuration
   void SetMpView(IMultiplayerVehicleView* view) { MpView = view; }
 
-  // Sets up a freshly placed car. Repeated for one that is taken again, which keeps its fuel and its damage.
+  // Sets up a freshly placed car.
   void Initialize(bool audio, bool engine, bool insertCarDetectionTrigger);
   void SetCanControl(bool canControl, bool enableHandbrake);  // no effect on cars that the player doesn't drive
   void ResetVehicleTo(const engine::Vec3& position, const engine::Quat& rotation);  // at rest there
@@ -101,7 +101,6 @@ class Vehicle : public engine::Component, public Kiv::IGameVehicle {
 
  private:
   void FindColliders();
-  void FillTanks();
   engine::Ref<Kiv::CarControllerInput> m_CarControllerInput;
   engine::Ref<ILevelOfVehicles> m_Level;
 };

@@ -40,26 +40,11 @@ void VehicleLights::OnEnable() {
 }
 
 void VehicleLights::OnDisable() {
-  if (!m_AsLeft)
-    m_AsLeft = {IsHeadLightOn(), TurnLightLeftObject.IsActive, TurnLightRightObject.IsActive, IsWarnLightOn,
-                PoliceFlashingLightInstance && PoliceFlashingLightInstance->IsActive};
   for (VehicleLightObject* group : {&HeadLightObject, &TurnLightLeftObject, &TurnLightRightObject, &StopLightObject})
     group->Off(true);
   InBrake = false;
   if (std::exchange(IsWarnLightOn, false)) OnWarnLight(false);
   PoliceFlashingLightsOff();
-}
-
-void VehicleLights::LightAgain() {
-  const Lit left = std::exchange(m_AsLeft, std::nullopt).value_or(Lit{});
-  if (left.Head) HeadOn(false);
-  if (left.Warn) {
-    WarnOn(false);
-  } else {
-    if (left.Left) LeftOn(false);
-    if (left.Right) RightOn(false);
-  }
-  if (left.Police) PoliceFlashingLightsOn();
 }
 
 void VehicleLights::OnDestroy() {

@@ -43,7 +43,6 @@ class VehicleLights : public engine::Component, public Kiv::IVehicleLights {
   void PoliceFlashingLightsOn();
   void PoliceFlashingLightsOff();
   void DisposePoliceFlashingLights();
-  void LightAgain();  // as the car was left, when its driver takes it again
 
  protected:
   void OnCreate() override;
@@ -56,10 +55,6 @@ class VehicleLights : public engine::Component, public Kiv::IVehicleLights {
   void ToggleTurn(VehicleLightObject& turn, VehicleLightObject& other);
   void TurnOn(VehicleLightObject& turn, VehicleLightObject& other, bool force);
   VehiclePoliceFlashingLight& GetOrLoadPoliceFlashingLight();
-  struct Lit {
-    bool Head, Left, Right, Warn, Police;
-  };
-  std::optional<Lit> m_AsLeft;  // until its driver takes the car again; to be looked at, it stands dark
 };
 
 // Lamps that blink each on its own schedule, and a siren, on the roof of a police car.

@@ -189,8 +189,6 @@ TEST_CASE("upgrades raise tanks and health, are saved, and end at the top") {
   service.Upgrade(UpgradeType::EngineFuel);
   CHECK(car.EngineFuel->MaxFuel > before);
   CHECK(Drav::PlayerData::GetUpgradeData(car.Id()).EngineFuel.Index == 1);
-  car.Initialize(false, true, false);  // as when the player changes back to it
-  CHECK(car.EngineFuel->MaxFuel > before);
   for (int i = 0; i < 9; ++i) service.Upgrade(UpgradeType::EngineFuel);
   CHECK(service.IsMaxLevel(UpgradeType::EngineFuel));
   CHECK(service.GetIndexLevel(UpgradeType::EngineFuel) == 3);

@@ -249,7 +249,7 @@ TEST_CASE("the player pages through his cars and takes another one") {
   CHECK(TextOf(panel.Object(), "carNameText") == "Badger");
   panel.ButtonSelect->Press();
   Play(0.5f);
-  CHECK_FALSE(first->Object().Active());
+  CHECK_FALSE(first);
   REQUIRE(town.Level->VehiclesOnLevel.size() == 1);
   CHECK(town.Level->SelectedVehicle->Id() == catalogue[3].id);
   CHECK(GameData::Current().GetString("SELECTED_VEHICLE_ID", "") == catalogue[3].id);
@@ -264,10 +264,10 @@ TEST_CASE("the player pages through his cars and takes another one") {
   CHECK(std::ranges::any_of(engine::world.FindAll<engine::ui::Text>(), says));
 
   open();
-  CHECK(TextOf(panel.Object(), "carNameText") == "Badger");  // begins with the car that he drives, and goes round
-  panel.ButtonNext->Press();
+  CHECK(TextOf(panel.Object(), "carNameText") == "Marlin");  // begins with the first one, and goes round
+  panel.ButtonPrevious->Press();
   Play(0.2f);
-  CHECK(TextOf(panel.Object(), "carNameText") == "Marlin");
+  CHECK(TextOf(panel.Object(), "carNameText") == "Badger");
 }
 
 TEST_CASE("an advert interrupts who drives alone, until he taps") {

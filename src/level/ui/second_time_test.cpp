@@ -35,8 +35,8 @@ struct Visit : Town {
   }
   void TakeNextCar() {
     Hud.Click(ButtonKey::ChangeCar);
-    Play(0.2f);
-    Hud.SelectVehiclePanel->ButtonNext->Press();
+    Play(0.5f);
+    if (Car().Id() == Level->VehicleContainer->Vehicles[0].id) Hud.SelectVehiclePanel->ButtonNext->Press();
     Play(0.5f);
     Hud.SelectVehiclePanel->ButtonSelect->Press();
     Play(0.5f);
@@ -145,31 +145,21 @@ TEST_CASE("a level begins also while time stands: under an upright phone's cover
   }
 }
 
-TEST_CASE(
-    "a paid repair counts and leaves a car that drives, also when others are looked at or taken in the middle of it") {
+TEST_CASE("a paid repair counts and leaves a car that drives, also when others are looked at in the middle of it") {
   Visit town;
   auto& car = town.Car();
-  for (bool takesAnother : {false, true}) {
-    CAPTURE(takesAnother);
-    car.EngineFuel->SetFuel(1);
-    car.MarkAsDead();
-    town.Level->Repair(true, false, true, true);
-    Play(0.1f);
-    REQUIRE(car.CarController->RB->Kinematic());
-    if (takesAnother) {
-      town.TakeNextCar();
-      town.TakeNextCar();
-    } else {
-      town.Hud.Click(ButtonKey::ChangeCar);
-      Play(0.3f);
-      town.Hud.Click(ButtonKey::back);
-      Play(2);
-    }
-    REQUIRE(&town.Car() == &car);
-    CHECK_FALSE(car.CarController->RB->Kinematic());
-    CHECK_FALSE(car.IsDead);
-    CHECK(car.EngineFuel->Fuel > car.EngineFuel->MaxFuel * 0.99f);
-  }
+  car.EngineFuel->SetFuel(1);
+  car.MarkAsDead();
+  town.Level->Repair(true, false, true, true);
+  Play(0.1f);
+  REQUIRE(car.CarController->RB->Kinematic());
+  town.Hud.Click(ButtonKey::ChangeCar);
+  Play(0.3f);
+  town.Hud.Click(ButtonKey::back);
+  Play(2);
+  CHECK_FALSE(car.CarController->RB->Kinematic());
+  CHECK_FALSE(car.IsDead);
+  CHECK(car.EngineFuel->Fuel > car.EngineFuel->MaxFuel * 0.99f);
 }
 
 TEST_CASE("whoever changes cars where something is offered is asked there again") {
@@ -186,36 +176,22 @@ TEST_CASE("whoever changes cars where something is offered is asked there again"
   CHECK(prompt->IsInteractionActive());
 }
 
-TEST_CASE("another car is no free repair: the damaged one is as it was left, until it is paid for") {
+TEST_CASE("the car that one changes to is new, also when a wreck with a lost wheel was left for another one") {
   Visit town;
-  auto& car = town.Car();
-  const auto& engine = *car.CarController->EngineDamageableObject;
-  car.DamageController->OnDamageAction({.DamageForce = {0, 0, -20}, .SurfaceNormal = {0, 0, -1}, .Time = 1});
-  car.CarController->Wheels[0]->Kill();
-  car.EngineFuel->SetFuel(20);
-  car.NitroFuel->SetFuel(1);
-  const float health = engine.HealthPercent;
-  REQUIRE(health < 1);
-  town.TakeNextCar();
-  REQUIRE(&town.Car() != &car);
-  CHECK(town.Car().EngineFuel->FuelPercent() == 1);
-  CHECK(town.Car().CarController->EngineDamageableObject->HealthPercent == 1);
-  CHECK_FALSE(car.Object().Active());
-  const auto& lostWheel = *car.CarController->Wheels[0]->WheelView;
-  CHECK(lostWheel.Active());
-  Play(5);
-  CHECK_FALSE(lostWheel.Active());  // nobody lets it lie in the street
-  town.TakeNextCar();
-  REQUIRE(&town.Car() == &car);
-  CHECK(engine.HealthPercent == health);
-  CHECK(engine::world.FindFirst<Speedometr>()->Endurance() == int(health * 100));
-  CHECK(car.CarController->Wheels[0]->IsDead());
-  CHECK(car.EngineFuel->Fuel == doctest::Approx(20).epsilon(0.1));
-  CHECK(car.NitroFuel->Fuel == 1);
-  CHECK(town.HasAll());
-  town.Level->Repair(false, false, true, true);
+  const std::string id = town.Car().Id();
+  const engine::Ref<Kiv::Wheel> lost = town.Car().CarController->Wheels[0];
+  const engine::Ref<engine::SceneObject> lostWheel = lost->WheelView;
+  town.Car().CarController->EngineDamageableObject->Kill();
+  lost->Kill();
+  town.Car().EngineFuel->SetFuel(0);
   Play(0.5f);
-  CHECK(engine.HealthPercent == 1);
+  town.TakeNextCar();
+  CHECK_FALSE(lostWheel);  // nothing of it lies in the street
+  town.TakeNextCar();
+  REQUIRE(town.Car().Id() == id);
+  CHECK(engine::world.FindFirst<Speedometr>()->Endurance() == 100);
+  CHECK(town.Car().EngineFuel->FuelPercent() == 1);
+  CHECK(town.HasAll());
 }
 
 TEST_CASE("the start of an engine is heard") {
