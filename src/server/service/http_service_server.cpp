@@ -103,7 +103,7 @@ std::optional<engine::HttpReply> HttpServiceServer::Judge(const engine::HttpHead
   auto found = m_Handlers.find(head.Path);
   if (found == m_Handlers.end()) return engine::HttpReply{404};
   if (!found->second.Handler->IsTargetMethod(head.Method)) {
-    engine::LogWarning("[RestServer] Method not allowed: {} {}", head.Method, head.Path);
+    engine::LogWarning("[RestServer] Method not allowed: {}", head.Path);  // the method may be any text
     return engine::HttpReply{405};
   }
   if (!found->second.Handler->IsAllowed(head)) {
