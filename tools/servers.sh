@@ -22,17 +22,24 @@ start() {
   done
 }
 
+# was_killed PROGRAM: of one that runs no more, whether it was killed or has crashed; else it has ended by itself.
+was_killed() {
+  wait "$1"
+  [ $? -gt 128 ]
+}
+
 # stay: returns when a program that was started has ended. One that was killed or has crashed starts again.
 stay() {
-  local program result
-  while true; do
-    result=0
-    wait -n -p program || result=$?
-    [ $result -gt 128 ] || return 0
-    eval "set -- ${started[$program]}"
-    echo "The $1 was killed or has crashed, and starts again. What it said is in $3.crashed."
-    mv "$3" "$3.crashed"
-    sleep 1
-    start "$@" || return 0
+  local program
+  while sleep 1; do
+    for program in "${!started[@]}"; do  # "wait -n" would miss one that dies while another one starts
+      ! kill -0 "$program" 2>/dev/null || continue
+      was_killed "$program" || return 0
+      eval "set -- ${started[$program]}"
+      unset "started[$program]"
+      echo "The $1 was killed or has crashed, and starts again. What it said is in $3.crashed."
+      mv "$3" "$3.crashed"
+      start "$@" || return 0
+    done
   done
 }
