@@ -89,7 +89,7 @@ class TournamentManager final : public ITournamentManager, public engine::Living
 
   std::unique_ptr<BaseEvent> m_CurrentEvent;
   std::unique_ptr<IRewardCalculator> m_RewardCalculator = std::make_unique<SimpleRewardCalculator>();
-  Drav::SettledDate m_Date{3600};
+  Drav::SettledDate m_Date{120};  // short, as a home server may run for minutes only
   StateSnapshot m_Snapshot;
   bool m_SnapshotIsSaved = true;
   bool m_KnowsClans = false;                                                    // the chat server has answered

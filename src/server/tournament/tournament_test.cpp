@@ -61,7 +61,7 @@ struct TournamentServer {
   void Go(const engine::DateTime& date) {  // and stay there until the date counts
     Now = date;
     Wait(1);
-    engine::loop.Time.Real += 3600;
+    engine::loop.Time.Real += 120;
     Wait();
   }
   void List(std::vector<std::string> ids) {
@@ -178,11 +178,11 @@ TEST_CASE("a week goes on with its points when the clock is wrong for a while") 
     server.Go(server.Now);
     server.Go(now);
   }
-  SUBCASE("it is ten days ahead for some minutes") {
+  SUBCASE("it is ten days ahead for a minute") {
     server.Now = {2026, 7, 25, 12};
     server.Restart();
     server.List({"a"});
-    server.Wait(600);
+    server.Wait(60);
     server.Now = now;
     server.Wait();
   }

@@ -186,7 +186,7 @@ void TournamentManager::Follow(const ClanEventData& data) {
   WatchEnd(m_Watch.Restart(LifeToken())).Detach();
 }
 
-// It counts until the server names another one: that may believe its former date for an hour.
+// It counts until the server names another one: that may believe its former date for two minutes.
 engine::Task<void> TournamentManager::WatchEnd(engine::CancelToken token) {
   for (;;) {
     co_await engine::Delay(std::clamp(std::abs(double(m_CurrentEvent->RemainingTime())), 1., 10.),
