@@ -15,6 +15,7 @@
 #include <thread>
 
 #include "engine/net/token.h"
+#include "engine/platform/files.h"
 #include "foundation/json_packer.h"
 #include "net/rooms/server/testing.h"
 #include "net/testing.h"
@@ -861,6 +862,9 @@ TEST_CASE("gang points that can't be stored aren't counted as if they were") {
   };
   CHECK(score() == 200);
   const std::string state = server.Folder() + "/server/state.json", inTheWay = server.Folder() + "/in the way";
+  std::string stored;
+  REQUIRE(engine::ReadFile(state, stored) == engine::FileState::Read);
+  CHECK(stored.find(R"(\"c\":5)") != std::string::npos);
   std::filesystem::create_directories(inTheWay + "/of the file");  // as a full disk would be
   REQUIRE(renameat2(AT_FDCWD, inTheWay.c_str(), AT_FDCWD, state.c_str(), RENAME_EXCHANGE) == 0);
   CHECK(comesToBe(500));

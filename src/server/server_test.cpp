@@ -229,7 +229,7 @@ TEST_CASE("bad requests and their answers") {
            {"POST", "/getsaves", internal.Get(), 500, "Failed to get saves"},  // a way in for whoever saw the id
            {"POST", "/ctaddscore", R"({"clanId":"c","eventId":"e","score":0})", 400, "Invalid request data"},
            {"POST", "/ctaddscore", R"({"clanId":"c","eventId":"e","score":9999999999})", 400, "Invalid JSON format"},
-           {"POST", "/ctaddscore", R"({"clanId":"c","eventId":"e","score":1})", 503, "Try again"},
+           {"POST", "/ctaddscore", R"({"clanId":"c","eventId":"e","score":1})", 503, "Failed execute"},
            {"GET", "/ctgeteventdata", "", 500, "Failed to execute request"},
        }) {
     CAPTURE(bad.Path);
@@ -303,6 +303,10 @@ TEST_CASE("the chat server's routes answer the chat server alone") {
       Score += score;
       ++Revision;
       return true;
+    }
+    bool AddScoreOnce(const std::string&, const std::string&, const std::string& clan, const std::string& event,
+                      int32_t score) override {
+      return AddScore(clan, event, score);
     }
     std::optional<Network::Server::Clans::Tournaments::ClanEventData> GetEventData() override {
       ++Reads;
@@ -533,6 +537,10 @@ TEST_CASE("what nobody foresaw is answered as the server's own fault, without it
   };
   struct BrokenTournament final : Network::Server::Clans::Tournaments::ITournamentManager {
     bool AddScore(const std::string&, const std::string&, int32_t) override { throw std::runtime_error("no sum"); }
+    bool AddScoreOnce(const std::string&, const std::string&, const std::string&, const std::string&,
+                      int32_t) override {
+      throw std::runtime_error("no sum");
+    }
     std::optional<Network::Server::Clans::Tournaments::ClanEventData> GetEventData() override {
       throw std::runtime_error("no table");
     }

@@ -19,7 +19,8 @@ struct HttpHead {
 
 struct HttpReply {
   int Status = 200;
-  std::string Body;  // sent as application/json
+  std::string Body;                // sent as application/json
+  std::function<bool()> IsStored;  // if there is one, the answer waits until it says yes; 500 after ten seconds
 };
 
 struct HttpServerOptions {

@@ -206,7 +206,15 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
     asio::post(m_Server.Context, [self = shared_from_this(), reply = std::move(reply), seconds]() mutable {
       self->m_Handled = true;
       self->End(seconds);
-      self->Answer(std::move(reply), true);
+      self->AnswerWhenStored(std::move(reply), 100);
+    });
+  }
+  void AnswerWhenStored(HttpReply reply, int attempts) {  // no worker waits for it
+    if (!reply.IsStored || reply.IsStored()) return Answer(std::move(reply), true);
+    if (attempts == 0 || m_Server.Stopping) return Answer({500}, true);
+    auto pause = std::make_shared<Timer>(m_Server.Context, std::chrono::milliseconds(100));
+    pause->async_wait([self = shared_from_this(), pause, reply = std::move(reply), attempts](ErrorCode) mutable {
+      self->AnswerWhenStored(std::move(reply), attempts - 1);
     });
   }
   void End(double seconds) {

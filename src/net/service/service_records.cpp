@@ -7,6 +7,7 @@ DESCRIBE(CTAddScoreRequest) {
   FIELD(EventId).As("eventId");
   FIELD(Score).As("score");
   FIELD(ExtId).As("extId");
+  FIELD(Id).As("id");
 }
 
 }  // namespace Drav::ServiceServer

@@ -9,7 +9,8 @@ struct CTAddScoreRequest {  // "/ctaddscore"
   std::string ClanId, EventId;
   int32_t Score = 0;
   std::string ExtId;  // who scored: it only counts if the clan lists him
-  bool IsValid() const { return !ClanId.empty() && !EventId.empty() && Score > 0; }
+  std::string Id;     // by which the same points count once, however often they are sent; "" from older games
+  bool IsValid() const { return !ClanId.empty() && !EventId.empty() && Score > 0 && Id.size() <= 64; }
 };
 
 }  // namespace Drav::ServiceServer

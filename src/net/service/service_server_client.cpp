@@ -23,8 +23,7 @@ static engine::Task<Response> Send(engine::HttpRequest request, const char* log)
   ServiceServerClient::HasFailed = answer.Status >= 500;
   if (answer.Result != engine::HttpResult::Success) {
     NetworkLogger::LogError(fmt::format(fmt::runtime(log), url, answer.Error));
-    const bool isProxyAlone = answer.Status >= 502 && answer.Status <= 504;
-    co_return Response{.IsUnknownPath = answer.Status == 404, .IsAway = answer.Status == 0 || isProxyAlone};
+    co_return Response{.IsUnknownPath = answer.Status == 404, .IsRefused = answer.Status >= 400 && answer.Status < 500};
   }
   co_return Response{std::move(answer.Body), RequestResult::Success};
 }

@@ -14,12 +14,17 @@ class ITournamentManager {
   virtual ~ITournamentManager() = default;
   // False: it doesn't count, as another event runs, say.
   virtual bool AddScore(const std::string& clanId, const std::string& eventId, int32_t score) = 0;
+  // For points that may be sent again, as their answer was lost: those that a player sent last count only once.
+  virtual bool AddScoreOnce(const std::string& playerId, const std::string& scoreId, const std::string& clanId,
+                            const std::string& eventId, int32_t score) = 0;
   virtual std::optional<ClanEventData> GetEventData() = 0;  // of the running event
 
   // The running server's, from the start of its clans to its end.
   static inline ITournamentManager* Current = nullptr;
   // Changes with whatever GetEventData would answer, so that workers can keep a finished answer.
   static inline std::atomic<uint64_t> Revision{1};
+  // All scores that have counted, and how many of them are on the disk.
+  static inline std::atomic<uint64_t> Counted{0}, Stored{0};
 };
 
 }  // namespace Network::Server::Clans::Tournaments

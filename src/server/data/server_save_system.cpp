@@ -1,8 +1,6 @@
 #include "server/data/server_save_system.h"
 
 #include <atomic>
-#include <chrono>
-#include <condition_variable>
 #include <mutex>
 
 #include "engine/platform/files.h"
@@ -14,24 +12,11 @@ struct PrefvaultServerSaveProvider::File {
   std::string Path;
   std::mutex Writing;
   std::atomic<uint64_t> Version{0};
-  std::mutex Mutex;  // for how the last attempt went
-  std::condition_variable Tried;
-  std::chrono::steady_clock::time_point TriedAt;
-  bool IsFailing = false;
 
   void Write(uint64_t version, const std::string& text) {  // on any thread; an older text never replaces a newer one
     std::lock_guard writing(Writing);
     if (version <= Version) return;
-    const bool isWritten = Path.empty() || engine::WriteFile(Path, text);
-    if (isWritten) Version = version;
-    std::lock_guard lock(Mutex);
-    IsFailing = !isWritten;
-    TriedAt = std::chrono::steady_clock::now();
-    Tried.notify_all();
-  }
-  bool IsWrittenSince(std::chrono::steady_clock::time_point time) {
-    std::unique_lock lock(Mutex);
-    return Tried.wait_for(lock, std::chrono::seconds(10), [&] { return TriedAt >= time; }) && !IsFailing;
+    if (Path.empty() || engine::WriteFile(Path, text)) Version = version;
   }
 };
 
@@ -64,16 +49,7 @@ void PrefvaultServerSaveProvider::ClearAllSaves() {
 }
 void PrefvaultServerSaveProvider::ForceSave() { m_File->Write(m_Version, Text()); }
 
-std::function<bool()> PrefvaultServerSaveProvider::TryDisk() {
-  const auto lately = std::chrono::steady_clock::now() - std::chrono::seconds(1);
-  bool isTried;
-  {
-    std::lock_guard lock(m_File->Mutex);
-    isTried = m_File->TriedAt >= lately;
-  }
-  if (!isTried) Changed();
-  return [file = m_File, lately] { return file->IsWrittenSince(lately); };
-}
+bool PrefvaultServerSaveProvider::IsWritten() const { return m_File->Version == m_Version; }
 
 std::string PrefvaultServerSaveProvider::Text() const {
   return engine::Save(m_Values, {.Omit = engine::Omit::Nothing, .Indented = true});

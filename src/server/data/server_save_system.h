@@ -24,10 +24,8 @@ class IServerSaveProvider {
   virtual void SetBool(const std::string& key, bool value) = 0;
   virtual bool HasKey(const std::string& key) const = 0;
   virtual void DeleteKey(const std::string& key) = 0;
-  virtual void ForceSave() = 0;  // else a change is written right after its frame, by another thread
-  // Whether what changes now will be stored. The answer may be asked for on any thread, which waits for the disk unless
-  // that has just taken something.
-  virtual std::function<bool()> TryDisk() = 0;
+  virtual void ForceSave() = 0;        // else a change is written right after its frame, by another thread
+  virtual bool IsWritten() const = 0;  // all that has changed
   virtual void ClearAllSaves() = 0;
 };
 
@@ -51,7 +49,7 @@ class PrefvaultServerSaveProvider final : public IServerSaveProvider, public eng
   bool HasKey(const std::string& key) const override { return m_Values.contains(key); }
   void DeleteKey(const std::string& key) override;
   void ForceSave() override;
-  std::function<bool()> TryDisk() override;
+  bool IsWritten() const override;
   void ClearAllSaves() override;
 
  private:

@@ -11,7 +11,6 @@
 #include "net/wire/network_logger.h"
 #include "server/clans/clan_manager.h"
 #include "server/clans/running_tournament.h"
-#include "server/data/server_save_system.h"
 
 namespace Drav::ServiceServer {
 
@@ -25,7 +24,6 @@ DESCRIBE(ClanUpgradeMetadata) { FIELDS(Xp); }
 
 std::string CTAddScore::ProcessRequest(const Request& request, HttpResponse& response) {
   const auto score = ReadRequest<CTAddScoreRequest>(request);
-  std::function<bool()> willBeStored;
   bool isCounted = false;
   auto add = [&] {
     ITournamentManager* tournament = ITournamentManager::Current;
@@ -33,20 +31,22 @@ std::string CTAddScore::ProcessRequest(const Request& request, HttpResponse& res
     if (!tournament || !clans || clans->Clans().empty()) return false;  // the server has only just started
     const ServerClanView* clan = clans->TryGetClanById(score.ClanId);
     if (clan && clan->HasMember(score.ExtId))
-      isCounted = tournament->AddScore(score.ClanId, score.EventId, score.Score);
+      isCounted = tournament->AddScoreOnce(score.ExtId, score.Id, score.ClanId, score.EventId, score.Score);
     else
       NetworkLogger::LogWarning("[CTAddScore] Not counted: the clan doesn't list this player");
-    willBeStored = Network::Server::Saves::ServerSaveSystem::Current->TryDisk();
+    if (isCounted)
+      response.IsStored = [number = ITournamentManager::Counted.load()] {
+        return ITournamentManager::Stored >= number;
+      };
     return true;
   };
   try {
-    if (!engine::CallMain(add).value_or(false)) throw RefusedRequest{503, "It is too early for scores", "Try again"};
-    if (!isCounted) return CreateErrorResponse(response, 409, "Not counted");
-    if (willBeStored()) return CreateSuccessResponse(response);
+    if (!engine::CallMain(add).value_or(false))
+      throw RefusedRequest{503, "Failed to add score canAdd: False", "Failed execute"};
   } catch (const std::exception& error) {
     throw RefusedRequest{500, fmt::format("Internal error: {}", error.what()), "Internal server error"};
   }
-  throw RefusedRequest{500, "Failed to add score canAdd: False", "Failed execute"};
+  return isCounted ? CreateSuccessResponse(response) : CreateErrorResponse(response, 409, "Not counted");
 }
 
 static std::string EventText(const std::optional<Network::Server::Clans::Tournaments::ClanEventData>& event) {

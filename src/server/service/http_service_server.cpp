@@ -27,7 +27,7 @@ engine::HttpReply BaseRequestHandler::Execute(const engine::HttpHead& head, cons
   }
   if (m_EncryptionService && IsEncryptResponse() && !response.IsEncrypted && !engine::IsBlank(text))
     text = m_EncryptionService->Encrypt(text);
-  return {response.StatusCode, std::move(text)};
+  return {response.StatusCode, std::move(text), std::move(response.IsStored)};
 }
 
 engine::JsonValue BaseRequestHandler::ParseRequest(const Request& request) const {

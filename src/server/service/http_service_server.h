@@ -20,7 +20,8 @@ struct Request {
 };
 struct HttpResponse {
   int StatusCode = 200;
-  bool IsEncrypted = false;  // the text that the handler gives is enciphered already
+  bool IsEncrypted = false;        // the text that the handler gives is enciphered already
+  std::function<bool()> IsStored;  // see HttpReply
 };
 
 struct RequestAttribute {

@@ -13,7 +13,7 @@ using Drav::CalendarWeeks;
 using Drav::Multiplayer::Common::NetworkLogger;
 using Saves::ServerSaveSystem;
 
-DESCRIBE(StateSnapshot) { FIELDS(EventId, EndAt, Entries, SavedAt); }
+DESCRIBE(StateSnapshot) { FIELDS(EventId, EndAt, Entries, LastScores, SavedAt); }
 
 std::string StateSnapshot::ToDebugString() const {
   return fmt::format("EventId: {}\nEndTimestamp: {}\nEntries: {}", EventId, EndAt, Entries.size());
@@ -113,6 +113,17 @@ bool TournamentManager::AddScore(const std::string& clanId, const std::string& e
   return false;
 }
 
+bool TournamentManager::AddScoreOnce(const std::string& playerId, const std::string& scoreId, const std::string& clanId,
+                                     const std::string& eventId, int32_t score) {
+  auto last = m_Snapshot.LastScores.find(playerId);
+  if (last != m_Snapshot.LastScores.end() && last->second == scoreId) return true;
+  if (!AddScore(clanId, eventId, score)) return false;
+  constexpr size_t mostPlayers = 2000;  // anybody may come under ever new names
+  if (m_Snapshot.LastScores.size() >= mostPlayers) m_Snapshot.LastScores.clear();
+  if (!scoreId.empty()) m_Snapshot.LastScores[playerId] = scoreId;
+  return true;
+}
+
 std::optional<ClanEventData> TournamentManager::GetEventData() {
   return m_CurrentEvent ? m_CurrentEvent->GetEventData() : std::nullopt;
 }
@@ -197,10 +208,13 @@ void TournamentManager::TakeSnapshot(const BaseEvent& event) {
 void TournamentManager::NoteScore(const ClanEntry& entry) {
   m_Snapshot.Entries[entry.ClanId] = entry.Score;
   m_SnapshotIsSaved = false;
+  ++Counted;
 }
 
 void TournamentManager::SaveSnapshot() {
+  if (ServerSaveSystem::Current->IsWritten()) Stored = m_SavedScores;
   if (std::exchange(m_SnapshotIsSaved, true)) return;
+  m_SavedScores = Counted;
   m_Snapshot.SavedAt = UnixNow();
   ServerSaveSystem::Current->SetString(SAVE_KEY_SNAPSHOT_STATE, engine::Save(m_Snapshot, engine::PlainFormat));
 }

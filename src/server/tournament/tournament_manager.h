@@ -37,7 +37,8 @@ struct StateSnapshot {  // of the running event, as it is stored
   std::string EventId;
   int64_t EndAt = 0;                       // Unix seconds
   std::map<std::string, int32_t> Entries;  // points by clan; also of clans that the chat server doesn't list just now
-  int64_t SavedAt = 0;                     // Unix seconds
+  std::map<std::string, std::string> LastScores;  // their ids, by player
+  int64_t SavedAt = 0;                            // Unix seconds
   bool IsValid() const { return !EventId.empty() && EndAt > 0; }
   std::string ToDebugString() const;
 };
@@ -65,6 +66,8 @@ class TournamentManager final : public ITournamentManager, public engine::Living
 
   BaseEvent* CurrentEvent() const { return m_CurrentEvent.get(); }
   bool AddScore(const std::string& clanId, const std::string& eventId, int32_t score) override;
+  bool AddScoreOnce(const std::string& playerId, const std::string& scoreId, const std::string& clanId,
+                    const std::string& eventId, int32_t score) override;
   std::optional<ClanEventData> GetEventData() override;
   static std::string GetEventIdByWeekIndex(int week);
 
@@ -92,6 +95,7 @@ class TournamentManager final : public ITournamentManager, public engine::Living
   Drav::SettledDate m_Date{120};  // short, as a home server may run for minutes only
   StateSnapshot m_Snapshot;
   bool m_SnapshotIsSaved = true;
+  uint64_t m_SavedScores = 0;
   bool m_KnowsClans = false;                                                    // the chat server has answered
   using Histories = std::map<std::string, std::vector<ClanEventHistoryEntry>>;  // by clan
   Histories m_OwedResults, m_WrittenHistories;

@@ -2,6 +2,8 @@
 
 #include <doctest/doctest.h>
 
+#include <thread>
+
 #include "engine/scene/scene.h"
 #include "server/data/server_save_system.h"
 
@@ -93,10 +95,22 @@ TEST_CASE("a week's tournament: points, places, a restart, and the next week") {
   CHECK(server.Tournament->CurrentEvent()->ToDebugStringEntriesOnly(true) ==
         " Id:b | s:50 | r:1(1)\n Id:c | s:30 | r:1(2)\n Id:a | s:0 | r:0(0)\n Id:d | s:0 | r:0(0)\n");
 
+  auto countsFrom = [&](const char* id) { return server.Tournament->AddScoreOnce("ann", id, "c", "clow", 1); };
+  CHECK(countsFrom("first"));
+  CHECK(TournamentManager::Stored < TournamentManager::Counted);
+  for (int tries = 0; tries < 1000 && TournamentManager::Stored < TournamentManager::Counted; ++tries) {
+    server.Wait(1);
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));  // another thread writes them
+  }
+  CHECK(TournamentManager::Stored == TournamentManager::Counted);
+
   server.Restart();
+  CHECK(countsFrom("first"));  // she hasn't heard that it has counted
   CHECK(server.Event().Entries.empty());
   server.List({"a", "b", "c", "d"});
+  CHECK(countsFrom("second"));
   CHECK(server.Event().Entries[0].Score == 50);
+  CHECK(server.Event().Entries[1].Score == 32);
   server.Score("b", INT32_MAX);
 
   server.Go({2026, 7, 20, 0, 0, 1});

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/core/random.h"
 #include "engine/text/date.h"
 #include "engine/text/localization.h"
 #include "foundation/clock.h"
@@ -123,9 +124,10 @@ int32_t BaseEvent::GetScoreOrDefaultByClanId(const std::string& clanId, int32_t 
 
 engine::Task<bool> TournamentManager::AddScore(std::string clanId, std::string eventId, int32_t score,
                                                std::string extId) {
-  Drav::ServiceServer::CTAddScoreRequest request{clanId, eventId, score, extId};
+  Drav::ServiceServer::CTAddScoreRequest request{clanId, eventId, score, extId, engine::random.Guid()};
   auto response = co_await ServiceServerClient::PostEncryptAsync(pathAddScore, request);
-  for (int attempts = 12; response.IsAway && attempts > 1; --attempts) {  // it restarts while he plays
+  // The server may restart while he plays. If only its answer was lost, it knows the points by their id.
+  for (int attempts = 12; !response.IsSuccess() && !response.IsRefused && attempts > 1; --attempts) {
     co_await engine::Delay(5, engine::Clock::Real);
     response = co_await ServiceServerClient::PostEncryptAsync(pathAddScore, request);
   }
@@ -163,9 +165,17 @@ engine::Task<void> TournamentManager::CountExperience(int32_t experience) {
   Triggers::InvokeAddClamExp(experience);
 }
 
+// One request at a time, as the server knows only a player's last one again. Points that come meanwhile go together.
 engine::Task<void> TournamentManager::Report(std::string eventId, int32_t score) {
-  const bool isCounted = co_await AddScore(ClanManager.MyClan()->Id, eventId, score, ClanManager.LocalUsedExtId);
-  if (!isCounted) co_await ReadEvent();  // the server may have begun another one
+  m_Unsent[eventId] += score;
+  if (std::exchange(m_IsSending, true)) co_return;
+  while (!m_Unsent.empty() && ClanManager.IsInClan()) {
+    auto points = m_Unsent.extract(m_Unsent.begin());
+    const bool isCounted =
+        co_await AddScore(ClanManager.MyClan()->Id, points.key(), points.mapped(), ClanManager.LocalUsedExtId);
+    if (!isCounted) co_await ReadEvent();  // the server may have begun another one
+  }
+  m_IsSending = false;
 }
 
 engine::Task<bool> TournamentManager::ReadEvent() {

@@ -108,6 +108,8 @@ class TournamentManager final : public engine::Living {
 
   std::unique_ptr<BaseEvent> m_CurrentEvent;
   std::optional<ClanEventData> m_LastData;
+  std::map<std::string, int32_t> m_Unsent;  // points, by event
+  bool m_IsSending = false;
   engine::CancelSource m_Watch;
   bool m_Initialized = false, m_Initializing = false;
 };
