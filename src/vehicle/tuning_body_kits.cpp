@@ -6,6 +6,7 @@
 #include "vehicle/number_plate.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehicle_lights.h"
+#include "vehicle_sim/vehicle_damage_controller.h"
 #include "vehicle_sim/vehicle_vfx.h"
 
 namespace Drav::VehicleManagment {
@@ -36,6 +37,10 @@ void VehicleTuningBodyKitsService::MountPlate(const SceneObject& protoform, Ref<
                                               SceneObject* container) {
   if (plate) world.Destroy(&plate->Object());
   if (!container) return;  // racing cars have none
+  if (!container->Get<Kiv::MoveableDO>()) {  // hits push it back with the metal behind it
+    container->Add<Kiv::MoveableDO>();
+    m_Vehicle->DamageController->CalculateMoveableObjects();
+  }
   SceneObject& copy = world.Instantiate(protoform, container);
   plate = copy.Get<BasePlate>();
   // It goes with the bumper or lid in front of which it hangs.

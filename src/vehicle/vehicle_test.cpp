@@ -157,6 +157,31 @@ TEST_CASE("a livery covers both colours of a car, which come back without it") {
   CHECK(color() == own);
 }
 
+TEST_CASE("in a crash the number plate goes back with the metal behind it, and a repair brings it forward") {
+  TestYard yard;
+  Vehicle& car = yard.Park(0);
+  const CarModel& model = *car.Object().GetInChildren<CarModel>();
+  VehicleTuningData tuning = car.Tuning->Data;
+  tuning.PlateNumber = "A123BC", tuning.PlateArea = "77";
+  car.Tuning->OverrideData(tuning, false);
+  REQUIRE(car.Tuning->BodyKitsService.PlateF);
+  auto gap = [&] {  // from the plate to the nearest metal
+    float nearest = INFINITY;
+    for (MeshRenderer* panel : model.Panels())
+      for (const Vertex& vertex : panel->Mesh()->Vertices())
+        nearest = std::min(nearest, Distance(panel->Object().ToWorld(vertex.Position), model.FrontPlate()->Position()));
+    return nearest;
+  };
+  const float place = model.FrontPlate()->LocalPosition().z;
+  yard.Block("wall", {0, 3, 6}, {30, 6, 4});
+  yard.Launch(car, 90);
+  yard.Wait(2);
+  CHECK(model.FrontPlate()->LocalPosition().z < place - 0.1f);
+  CHECK(gap() < 0.08f);
+  car.DamageController->RestoreCar(false, false, false, false, {});
+  CHECK(model.FrontPlate()->LocalPosition().z == place);
+}
+
 TEST_CASE("a taxi's sign stays on in a bump, breaks off in a crash, and a repair puts it back") {
   for (float speed : {25.f, 110.f}) {
     CAPTURE(speed);

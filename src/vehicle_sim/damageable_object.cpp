@@ -114,7 +114,7 @@ void MoveableDO::OnCreate() {
   InitialPos = Object().LocalPosition();
 }
 void MoveableDO::MoveObject(const Vec3& damageVelocity) {
-  Object().SetLocalPosition(Object().LocalPosition() + damageVelocity);
+  Object().SetLocalPosition(Object().LocalPosition() + Object().LocalRotation() * damageVelocity);
 }
 void MoveableDO::RestoreObject() {
   DamageableObject::RestoreObject();
