@@ -289,7 +289,7 @@ void CarModel::SetHeadLights(bool on) {
       light.Kind = LightKind::Spot;
       light.Angle = 56;
       light.Range = 60;
-      light.Intensity = 2.5f;
+      light.Intensity = 3.5f;
       light.ByDay = 0.08f;  // beside the sun they hardly show
     });
     m_HeadLights = lights;

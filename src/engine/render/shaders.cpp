@@ -252,7 +252,10 @@ void main() {
 #ifdef FOLIAGE
     facing = dot(n, way) * 0.35 + 0.35;
 #endif
-    light += uLampColor[i].rgb * (facing * cone * fall * fall / (0.15 + far * far * 6.0));
+    float strength = facing * cone * fall * fall / (0.15 + far * far * 6.0);
+    // A spotlight has a limit close by: strong enough for the road, it would paint a near wall white.
+    if (uLampColor[i].w >= 0.0) strength /= 1.0 + 3.0 * strength;
+    light += uLampColor[i].rgb * strength;
   }
 #ifdef LIT
   // Where a facade isn't opaque there are panes: they mirror, and behind some of them somebody is at home at night.
