@@ -24,6 +24,10 @@ EncodedCommand SyncMessage(const ValueMap& data) {
   return ServerNetworkPeer::Build(builder);
 }
 
+int32_t SumOfTimes(int64_t a, int64_t b) {  // which a player has chosen
+  return int32_t(std::clamp<int64_t>(a + b, 0, INT32_MAX));
+}
+
 }  // namespace
 
 EventManager::EventManager(const RoomServerView& currentRoom, ServerManager& server,
@@ -111,14 +115,12 @@ void EventManager::SendAllUsersInRoomData() {
   ValueMap data;
   Pack(data, EventDataFlags::ClientState, ClientState::waiting);
   Pack(data, EventDataFlags::NextUniqueEventId, std::string(NextEvent->UniqueEventId()));
-  const bool isCountdown = CurrentStateEnum == State::Start;
-  int64_t wait = NextEvent->DurationPreparation();
-  if (CurrentStateEnum == State::Waiting) wait += m_Waiting.RemainingTime;
-  if (isCountdown) wait += m_Start.RemainingTime;
-  if (isCountdown || CurrentStateEnum == State::Gameplay)
-    wait += int64_t(CurrentEvent->EventRemainingTime) + Setup.DurationCooldownBetweenEvents;
-  if (CurrentStateEnum != State::End)
-    Pack(data, EventDataFlags::WaitRemainingTime, int32_t(std::clamp<int64_t>(wait, 0, INT32_MAX)));
+  if (CurrentStateEnum == State::Waiting)
+    Pack(data, EventDataFlags::WaitRemainingTime,
+         SumOfTimes(m_Waiting.RemainingTime, NextEvent->DurationPreparation()));
+  if (CurrentStateEnum == State::Gameplay)
+    Pack(data, EventDataFlags::WaitRemainingTime,
+         SumOfTimes(CurrentEvent->EventRemainingTime, Setup.DurationCooldownBetweenEvents));
   EncodedCommand message = SyncMessage(data);
   for (ConnectionId receiver : receivers) m_Server.ServerNetworkPeer.EnqueueCommand(receiver, message);
 }

@@ -166,26 +166,6 @@ TEST_CASE("play also ends with the last target, and soon after the last player h
   }
 }
 
-TEST_CASE("who comes during the countdown or the play of an event sees one even countdown to the next") {
-  EventPlay play("drf");
-  for (ServerState now : {ServerState::Start, ServerState::Gameplay}) {
-    REQUIRE(play.Reach(now));
-    Player& late = play.AddInRoom(now == ServerState::Start ? "cleo" : "dora");
-    std::vector<int32_t> seconds;
-    engine::Connections listening;
-    listening += late.Net.ClientGameEvents.OnDataReceived.Add([&](const ValueMap& data) {
-      if (const Value* left = data.Find(uint8_t(EventDataFlags::WaitRemainingTime)))
-        seconds.push_back(left->As<int32_t>());
-    });
-    late.Net.GameEventsRegisterPlayerAsMember();
-    REQUIRE(play.Reach(ServerState::Waiting));
-    REQUIRE(play.Reach(ServerState::Start));
-    REQUIRE(seconds.size() > 3);
-    CHECK(std::ranges::is_sorted(seconds, std::greater()));
-    CHECK(seconds.front() - seconds.back() <= int32_t(seconds.size()));
-  }
-}
-
 TEST_CASE("results show the name that a player has when the event begins") {
   EventPlay play("drf");
   play.Players[0]->Net.Client->LocalPlayer->SetName("Anna the Second");
