@@ -53,6 +53,7 @@ void DeliveryEvent::UpdateEvent() {
 void DeliveryEvent::EndEvent() {
   ClientBaseEvent::EndEvent();
   HideCargo();
+  Context->ClearNavigationDestination(UniqueEventId());
   m_EventProp = {};
   m_PropState = CargoState::None;
   m_SpawnPointIndex = Const::INVALID_VALUE;
@@ -88,7 +89,8 @@ void DeliveryEvent::SetPropState(CargoState state) {
   if (m_PreviousIsDelivering && !IsDelivering()) Toast::Show(Translate("key_cargo_lost"));
   HideCargo();
   if (state == CargoState::Spawned) return ShowFreeCargo();
-  if (state == CargoState::Delivering) ShowCarrier();
+  if (state == CargoState::Delivering) return ShowCarrier();
+  Context->ClearNavigationDestination(UniqueEventId());
 }
 
 Vec3 DeliveryEvent::CargoPosition() const {
@@ -118,13 +120,14 @@ void DeliveryEvent::ShowCarrier() {
         Translate(m_PreviousPropState == CargoState::Spawned ? "key_you_picked_up_cargo" : "key_cargo_captured"));
     CreateStatusPanel();
     MakeSolid();
+  } else {
+    Context->ClearNavigationDestination(UniqueEventId());
   }
   Vehicle* carrier = nullptr;
   if (Context->LevelManager->TryGetVehicleByUserId(m_EventProp.OwnerUserId, carrier)) CreateTargetPointer(*carrier);
 }
 
 void DeliveryEvent::HideCargo() {
-  Context->ClearNavigationDestination(UniqueEventId());
   EventTrigger::GiveBack(m_PropTrigger);
   Context->ReleaseMinimapAgent(m_CargoMinimapAgent);
   ReleaseTargetPointer();

@@ -510,9 +510,8 @@ TEST_CASE("the cargo is picked up, lost, taken back by ramming, and lies where i
   CHECK(tells("key_fierce_delivery_description") + tells("rooms_way") == 2);
   GameplayEvents::InvokeVehiclePassiveMode(town.Events->UserId(), true, true, true);
   CHECK(isSafe);
-  town.DriveTo(town.Rings()[0]->Object().Position() + Vec3{0, 0, 5.5f});  // at its edge
+  town.DriveTo(town.Rings()[0]->Object().Position());
   CHECK(town.Toasts("key_you_picked_up_cargo"));
-  CHECK_FALSE(town.HasRoute("del"));
   CHECK_FALSE(isSafe);
   CHECK(town.OnMap("key_cargo") == 0);
   CHECK(town.StepUntil([&] { return town.Seen("[2s]") > 0; }, 3));
@@ -602,8 +601,7 @@ TEST_CASE("crashes count in the arena that the map shows and leads to") {
   auto& other = engine::world.Instantiate(*town.Level->SelectedVehicle);
   town.Step(0.2);
   town.Ram(other);  // somewhere in a street
-  town.DriveTo(arena->Object().Position() + Vec3{-40, 0, 0});
-  CHECK_FALSE(town.HasRoute("mcr"));  // all of it is the arena
+  town.DriveTo(arena->Object().Position());
   town.Ram(*town.Level->SelectedVehicle);
   CHECK(town.Sync().Score == 0);
   town.Ram(other);

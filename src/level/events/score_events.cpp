@@ -62,9 +62,7 @@ void MegaCrashEvent::StartEvent() {
       [this](engine::Collider* other) { OnCollisionInitiated(other); });
   if (!Arena()) return;  // not every level has one
   const engine::Vec3& middle = Arena()->Object().Position();
-  if (!IsInArena()) Context->SetNavigationDestination(UniqueEventId(), {middle.x, 0, middle.z});
-  m_WhileActive += Drav::Gameplay::Environment::EnvironmentEvents::OnDerbyArenaEntered.Add(
-      [this] { Context->ClearNavigationDestination(UniqueEventId()); });
+  Context->SetNavigationDestination(UniqueEventId(), {middle.x, 0, middle.z});
 }
 
 void MegaCrashEvent::Dispose() {
@@ -75,13 +73,9 @@ void MegaCrashEvent::Dispose() {
 const Drav::Gameplay::Environment::DerbyArenaTrigger* MegaCrashEvent::Arena() const {
   return m_Environment->DerbyTrigger.get();
 }
-bool MegaCrashEvent::IsInArena() const {
-  const auto* car = Context->LevelManager->SelectedVehicle.get();
-  return Arena() && car && Arena()->InDerby(&car->Object());
-}
 
 void MegaCrashEvent::OnCollisionInitiated(const engine::Collider* other) {
-  if (!FindOtherCar(other) || !IsInArena()) return;
+  if (!Arena() || !FindOtherCar(other) || !Arena()->InDerby(&Context->LevelManager->SelectedVehicle->Object())) return;
   SetPayload(EventClientDataFlags::AddScore, int32_t(m_PointPerCollision));
   TrySendPayload();
 }

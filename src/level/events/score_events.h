@@ -38,7 +38,6 @@ class MegaCrashEvent final : public ClientBaseEvent {
 
  private:
   const Drav::Gameplay::Environment::DerbyArenaTrigger* Arena() const;
-  bool IsInArena() const;
   void OnCollisionInitiated(const engine::Collider* other);
 
   engine::Ref<Drav::Gameplay::Environment::Environment> m_Environment;
