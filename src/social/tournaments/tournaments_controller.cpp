@@ -231,10 +231,9 @@ engine::Task<void> TournamentsController::SendScore(Tournament tournament) {
   tournament->isSending = true;
   for (bool arrived = true; arrived && tournament->unsentTotal > 0 && IsKept(tournament);) {
     const int64_t sent = tournament->unsentTotal;
-    const std::string name = _selfPlayerName;
-    arrived = co_await LeaderboardApi::SetLeaderboardResult(GetLeaderboardName(*tournament), name, _selfPlayerID, sent);
+    arrived = co_await LeaderboardApi::SetLeaderboardResult(GetLeaderboardName(*tournament), _selfPlayerName,
+                                                            _selfPlayerID, sent);
     if (arrived) tournament->lastTimeConfirmed = SinceStart();
-    if (arrived) tournament->listedName = name;
     if (arrived && tournament->unsentTotal == sent) tournament->unsentTotal = 0;
     _needSave = true;
     if (!arrived) SaveData();
@@ -248,13 +247,7 @@ bool TournamentsController::IsKept(const Tournament& tournament) const {
 
 void TournamentsController::CatchUp() {
   if (!std::ranges::all_of(_activeTournaments, &ClientTournamentData::IsSynchronized)) SynchronizeLeaderboards(false);
-  UpdatePlayerData();
-  for (const Tournament& tournament : std::vector(_activeTournaments)) {
-    // He may have got another name, or lost his gang, while he was away.
-    const bool hasOldName = !tournament->listedName.empty() && tournament->listedName != _selfPlayerName;
-    if (hasOldName && tournament->remainedTime > 0) tournament->SetScore(tournament->score);
-    SetLeaderboardScore(tournament);
-  }
+  for (const Tournament& tournament : std::vector(_activeTournaments)) SetLeaderboardScore(tournament);
 }
 
 void TournamentsController::SynchronizeLeaderboards(bool syncEntries) {
@@ -308,7 +301,6 @@ engine::Task<bool> TournamentsController::SynchronizeLeaderboardAsync(Tournament
     if (!own.IsAnswered || mayArrive) tournament->lastTimeSelfSynchronized = 0;
   }
   if (own.Entry) {
-    tournament->listedName = own.Entry->userName;
     tournament->selfLeaderboardEntry = std::move(own.Entry);
   } else if (!tournament->selfLeaderboardEntry) {
     LeaderboardEntry& unranked = tournament->selfLeaderboardEntry.emplace();

@@ -37,7 +37,6 @@ struct ClientTournamentData : SavedTournament {  // one that runs
   int64_t score = 0, remainedTime = 0;  // none for one that is over
   Leaderboard::LeaderboardApi::Entries leaderboardEntries;
   std::optional<LeaderboardEntry> selfLeaderboardEntry;
-  std::string listedName;  // that others read in his row; it came with his last score
   // Seconds since the program's start; 0: never
   double lastTimeChangeScore = 0, lastTimeEntriesSynchronized = 0, lastTimeSelfSynchronized = 0;
   double lastTimeConfirmed = 0;

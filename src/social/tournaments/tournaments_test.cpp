@@ -132,13 +132,6 @@ TEST_CASE("scores reach the leaderboard, and prizes the player") {
     CHECK(world.StepUntil([&] { return world.Top(TotalDriftScore)[1].userName == "Renamed"; }));
     CHECK(drift->selfLeaderboardEntry->userName == "Renamed");
   }
-  SUBCASE("so does one that he got while he was away") {
-    engine::world.ClearScene();
-    REQUIRE(world.Result(TesselChat::Chat::UserManager->UpdateUserName("Renamed")));
-    world.Enter();
-    CHECK(world.StepUntil([&] { return world.Top(TotalDriftScore)[1].userName == "Renamed"; }));
-    CHECK(world.Controller->GetScore(TotalDriftScore) == 750);
-  }
   SUBCASE("a leaderboard that fails takes no points away, and gets those that were won meanwhile") {
     engine::LogCapture failures;
     world.Service(false);
