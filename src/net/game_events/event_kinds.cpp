@@ -190,7 +190,7 @@ std::unique_ptr<ServerBaseEvent> EventFactory::Take(EventManager& context, bool 
   for (auto kind = m_Round.begin(); kind != m_Round.end(); ++kind) {
     if (*kind == m_Last && !mayRepeat) continue;
     auto event = (*kind)(context);
-    if (event->MinPlayers() > players && !mayWait) continue;
+    if (event->MinPlaying() > players && !mayWait) continue;
     m_Last = *kind;
     m_Round.erase(kind);
     return event;

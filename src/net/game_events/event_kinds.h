@@ -105,8 +105,8 @@ class DeliveryEvent : public ServerBaseEvent {
   float m_UpdateTimer = 0;
 };
 
-// Gives one kind after another: each enabled one once in a round, in random order, and none twice in a row. What needs
-// more players than there are is left out where another kind can be played.
+// Gives one kind after another: each enabled one once in a round, in random order, and none twice in a row. A kind that
+// can't be played by so few is left out where another one can.
 class EventFactory {
  public:
   std::unique_ptr<ServerBaseEvent> Create(EventManager& context);  // none, and a warning, when none is enabled

@@ -26,7 +26,7 @@ void StatePreparing::Enter() {
   const int players = int(Context->RegisteredMembers().size());
   auto& next = Context->NextEvent;
   if (players < Context->Setup.MinPlayers) return Context->ChangeState(State::Waiting);
-  if (!next || players < next->MinPlayers()) next = Context->GetRaddomEventForCurrentRoom();
+  if (!next || players < next->MinPlaying()) next = Context->GetRaddomEventForCurrentRoom();
   if (!next || players < next->MinPlayers()) return Context->ChangeState(State::Waiting);  // it stays announced
   Context->CurrentEvent = std::exchange(next, Context->GetRaddomEventForCurrentRoom());
   Context->ChangeState(State::Start);
