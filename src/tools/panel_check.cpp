@@ -192,7 +192,6 @@ struct Moment {
 const Moment Moments[] = {
     {"alone", "touch/buttons", {}},
     {"before-event", "touch/steering_wheel", {"game_events/next_touch"}},
-    {"event-begins", "touch/tilt", {"game_events/score_touch"}},
     {"event", "touch/tilt", {"game_events/score_touch"}},
     {"cargo", "touch/buttons", {"game_events/score_touch", "game_events/status"}},
 };
@@ -236,10 +235,6 @@ int CheckHud(const Moment& moment, const ui::TestScreen& screen, const char* lan
   part({"drawer"}).SetActive(inRoom);
   part({"questHUDInfo", "plate"}).SetActive(!carries);
   part({"questHUDInfo", "statusRoom"}).SetActive(carries);
-  if (std::string_view(moment.Name) == "event-begins") {  // nobody has points yet
-    for (const char* name : {"task", "line"}) part({"panels", name}).SetActive(true);
-    for (const char* name : {"figures", "infoButton"}) part({"panels", name}).SetActive(false);
-  }
   // A wreck takes no prompts, and nobody tunes the radio in it. The points of a drift give way to a prompt.
   part({"driftScorePanel"}).SetActive(!inRoom);
   part({"wreck"}).SetActive(!inRoom);
@@ -254,32 +249,29 @@ int CheckHud(const Moment& moment, const ui::TestScreen& screen, const char* lan
   return Report(name, stage.Root().FindFaults()) + Report(name, ui::FindHudFaults(stage.Root(), parts));
 }
 
-// Every goal of a job or of the story, every task of an event, and every mission beside the button that pays for it
-// must fit its card on the narrowest phone.
+// Every goal of a job or of the story, and every mission beside the button that pays for it, must fit its card on the
+// narrowest phone.
 int CheckGoals(const char* language) {
   ui::Stage stage(NarrowPhone, language);
   SceneObject& root = stage.Root().Object();
   Show(stage, "level/hud");
   SceneObject& card = *root.FindChild("questHUDInfo")->FindChild("plate");
-  SceneObject& event = *Show(stage, "game_events/score_touch")->FindChild("task");
   SceneObject& mission = *root.FindChild("missionPlace")->FindChild("card");
-  for (SceneObject* seen :
-       {&card, &event, mission.FindChild("buttonClaim"), mission.FindChild("textDescriptionCompleted")})
+  for (SceneObject* seen : {&card, mission.FindChild("buttonClaim"), mission.FindChild("textDescriptionCompleted")})
     seen->SetActive(true);
   for (const char* running : {"textProgress", "sliderProgressBar"}) mission.FindChild(running)->SetActive(false);
-  auto &goal = *card.FindChild("textTarget")->Get<ui::Text>(), &task = *event.FindChild("desc")->Get<ui::Text>(),
+  auto &goal = *card.FindChild("textTarget")->Get<ui::Text>(),
        &deed = *mission.FindChild("textDescription")->Get<ui::Text>();
   std::vector<std::string> faults;
   for (const std::filesystem::directory_entry& file : std::filesystem::directory_iterator("content/texts/en")) {
     std::string text;
     ReadFile(file.path().string(), text);
     const JsonValue terms = ParseJson(text).value_or(JsonValue());
-    const bool ofEvents = file.path().filename() == "rooms.json";
     for (const JsonValue& term : terms.Items()) {
       const bool ofMissions = term.Key.ends_with("_and_earn_{1}");
-      if (!ofMissions && !term.Key.ends_with(ofEvents ? "_description" : "_target")) continue;
+      if (!ofMissions && !term.Key.ends_with("_target")) continue;
       if (term.Key.starts_with("feat_")) continue;  // achievements have no card
-      ui::Text& shown = ofMissions ? deed : ofEvents ? task : goal;
+      ui::Text& shown = ofMissions ? deed : goal;
       shown.Show(ofMissions ? FormatText(Translate(term.Key), 300, "<sprite name=Soft> 250") : Translate(term.Key));
       stage.Root().Arrange();
       if (shown.Overflows()) faults.push_back(fmt::format("{}: \"{}\" is too long", term.Key, shown.Shown()));

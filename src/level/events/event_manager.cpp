@@ -109,10 +109,6 @@ void EventManager::ClearNavigationDestination(std::string_view uniqueID) {  // a
   if (auto known = m_Destinations.find(uniqueID); known != m_Destinations.end()) m_Destinations.erase(known);
   if (auto* routes = EntryPoint::Get<MinimapNavigationControler>()) routes->ClearDestination(std::string(uniqueID));
 }
-bool EventManager::ShowsWay() const {
-  const engine::Ref routes = EntryPoint::Get<MinimapNavigationControler>();
-  return std::ranges::any_of(m_Destinations, [&](const auto& known) { return routes->HasDestination(known.first); });
-}
 std::string EventManager::RoomAndEvent() const {
   const auto* room = LevelRoomManager->CurrentRoom();
   return (room ? room->Id : "") + "/" + SyncHandler.UniqueEventId;

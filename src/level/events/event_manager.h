@@ -56,7 +56,6 @@ class EventManager : public engine::Component,
   std::optional<bool> Answer() const;  // whether he does; none until he has said so
   void ShowEvent(bool shown);
   void ClearNavigationDestination(std::string_view uniqueID);
-  bool ShowsWay() const;                              // to any of these destinations
   EventMinimapAgent& GetMinimapAgent(bool preSetup);  // preSetup: a blue dot that is called a target
   void ReleaseMinimapAgent(EventMinimapAgent*& agent);
   EventPointer& GetPointer();

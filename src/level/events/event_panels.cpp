@@ -16,7 +16,7 @@ DESCRIBE(GameEventsEventInfoPCPanel) {}
 DESCRIBE(GameEventsEventInfoMobilePanel) {}
 DESCRIBE(GameEventsGameplayPanel) {
   FIELDS(m_TimeRemainingText, m_TitleText, m_RankText, m_ResultText, m_BestPlayerResultText, m_RewardText);
-  FIELDS(m_DescText, m_WayText, m_TaskContent, m_ScoreContent, m_InfoButton, m_RewardContent);
+  FIELDS(m_InfoButton, m_RewardContent);
 }
 DESCRIBE(GameEventsStatusPanel) { FIELDS(m_TextStatus); }
 DESCRIBE(ChOffset) { FIELDS(Variant, Offset); }
@@ -60,20 +60,7 @@ void BaseGameEventsEventInfoPanel::SetInfoEvent(const std::string& nameEvent, co
 }
 void BaseGameEventsEventInfoPanel::SetTime(int time) { m_Time->Show(EventManager::GetDescTime(time)); }
 
-void GameEventsGameplayPanel::SetEventInfo(const std::string& nameEvent, const std::string& descEvent) {
-  m_TitleText->ShowPlain(nameEvent);
-  m_DescText->ShowPlain(descEvent);
-}
-void GameEventsGameplayPanel::ShowTask(bool shown) {
-  for (auto& part : m_TaskContent) part->SetActive(shown);
-  for (auto& part : m_ScoreContent) part->SetActive(!shown);
-}
-void GameEventsGameplayPanel::ShowWay(bool shown) { m_WayText->Object().SetActive(shown); }
 void GameEventsGameplayPanel::SetRemainingTime(int time) { m_TimeRemainingText->Show(EventManager::GetDescTime(time)); }
-void GameEventsGameplayPanel::ToEndState() {
-  ShowTask(false);
-  ShowReward(false);
-}
 void GameEventsGameplayPanel::ResetPanel() {
   BaseGameEventPanel::ResetPanel();
   ShowReward(true);

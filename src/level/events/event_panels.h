@@ -48,13 +48,11 @@ class GameEventsEventInfoMobilePanel : public BaseGameEventsEventInfoPanel {
   CLASS(GameEventsEventInfoMobilePanel, BaseGameEventsEventInfoPanel)
 };
 
-// Time, place and points; until there are any, what to do for them.
+// Time, place and points.
 class GameEventsGameplayPanel : public BaseGameEventPanel {
   CLASS(GameEventsGameplayPanel, BaseGameEventPanel)
  public:
-  void SetEventInfo(const std::string& nameEvent, const std::string& descEvent);
-  void ShowTask(bool shown);
-  void ShowWay(bool shown);         // says that one of the lines on the maps is the event's
+  void SetEventInfo(const std::string& nameEvent) { m_TitleText->ShowPlain(nameEvent); }
   void SetRemainingTime(int time);  // seconds
   void AddInfoCallback(std::function<void()> callback) {
     m_WhileUsed += m_InfoButton->OnClick.Add(this, std::move(callback));
@@ -63,15 +61,13 @@ class GameEventsGameplayPanel : public BaseGameEventPanel {
   void SetResult(std::string result) { m_ResultText->Show(std::move(result)); }
   void SetBestPlayerResult(std::string result) { m_BestPlayerResultText->Show(std::move(result)); }
   void SetRewardByRank(std::string reward) { m_RewardText->Show(std::move(reward)); }
-  void ToEndState();  // there is nothing left to do or to win
+  void ToEndState() { ShowReward(false); }  // there is nothing left to win
   void ResetPanel() override;
 
  private:
   void ShowReward(bool shown);
   engine::Ref<engine::ui::Text> m_TimeRemainingText, m_TitleText, m_RankText, m_ResultText, m_BestPlayerResultText,
       m_RewardText;
-  engine::Ref<engine::ui::Text> m_DescText, m_WayText;
-  std::vector<engine::Ref<engine::SceneObject>> m_TaskContent, m_ScoreContent;  // one is seen in the other's place
   engine::Ref<engine::ui::Button> m_InfoButton;
   engine::Ref<engine::ui::CanvasGroup> m_RewardContent;
 };

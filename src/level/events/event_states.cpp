@@ -57,7 +57,7 @@ void StateGameplay::Enter() {
 void StateGameplay::ShowResults() {
   EventsSyncHandler& sync = Context->SyncHandler;
   GameEventsGameplayPanel* panel = GameplayPanel.get();
-  panel->SetEventInfo(Context->CurrentEvent->EventName(), Context->CurrentEvent->EventDescription());
+  panel->SetEventInfo(Context->CurrentEvent->EventName());
   panel->AddInfoCallback([this] { Context->GetStartedInfoPanel(true); });
 
   auto follow = [&](auto& changed, auto show, const auto&... now) {
@@ -68,7 +68,6 @@ void StateGameplay::ShowResults() {
   follow(sync.OnRankChanged, [panel](int rank) { panel->SetRank(EventManager::GetDescRank(rank)); }, sync.Rank);
   auto showScore = [this, panel](int score) {
     panel->SetResult(Context->GetDescScore(score));
-    panel->ShowTask(score <= 0);
     if (score > 0) Context->TakePart(true);
   };
   follow(sync.OnScoreChanged, showScore, sync.Score);
@@ -85,9 +84,7 @@ void StateGameplay::ShowResults() {
 }
 
 void StateGameplay::UpdateState() {
-  if (!Context->CurrentEvent) return;
-  Context->CurrentEvent->UpdateEvent();
-  GameplayPanel->ShowWay(Context->ShowsWay());
+  if (Context->CurrentEvent) Context->CurrentEvent->UpdateEvent();
 }
 
 void StateGameplay::Exit() {

@@ -429,8 +429,6 @@ TEST_CASE("parcels are carried one at a time, and the line about them is there f
   const auto& packages = static_cast<CourierEvent*>(town.Events->CurrentEvent)->Packages();
   REQUIRE(packages.size() == 20);
   auto parcel = [&](int index) -> const CourierEventPackageProp& { return std::next(packages.begin(), index)->second; };
-  town.Events->ReleaseStartedInfoPanel();
-  CHECK(town.Seen(engine::Translate("key_wild_courier_description")) == 1);  // also on a phone, until there are points
   town.Ben->Net.GameEventsSendEventCmd("cur", EventClientCmdFlags::CollectedProp, parcel(2).UniquePropId);
   town.DriveTo(parcel(0).Position);
   CHECK(parcel(0).IsDelivering());
@@ -444,7 +442,6 @@ TEST_CASE("parcels are carried one at a time, and the line about them is there f
   town.DriveTo(parcel(0).TargetPosition);
   CHECK(town.Sync().Score == 5000);
   CHECK(town.Seen("[1/1]") == 1);
-  CHECK(town.Seen(engine::Translate("key_wild_courier_description")) == 0);
   CHECK(!town.HasRoute(std::to_string(parcel(0).UniquePropId)));
   town.DriveTo(parcel(1).Position);  // before that line has gone
   town.Step(Const::DURATION_SHOW_UI_STATUS_PANEL);
@@ -504,10 +501,6 @@ TEST_CASE("the cargo is picked up, lost, taken back by ramming, and lies where i
 
   REQUIRE(town.Rings().size() == 1);
   CHECK(town.HasRoute("del"));
-  // The screen tells what to do also when the invitation is gone, until there are points.
-  town.Events->ReleaseStartedInfoPanel();
-  auto tells = [&](std::string_view term) { return town.Seen(engine::Translate(term)); };
-  CHECK(tells("key_fierce_delivery_description") + tells("rooms_way") == 2);
   GameplayEvents::InvokeVehiclePassiveMode(town.Events->UserId(), true, true, true);
   CHECK(isSafe);
   town.DriveTo(town.Rings()[0]->Object().Position());
@@ -515,7 +508,6 @@ TEST_CASE("the cargo is picked up, lost, taken back by ramming, and lies where i
   CHECK_FALSE(isSafe);
   CHECK(town.OnMap("key_cargo") == 0);
   CHECK(town.StepUntil([&] { return town.Seen("[2s]") > 0; }, 3));
-  CHECK(tells("key_fierce_delivery_description") + tells("rooms_way") == 0);
 
   auto benTakes = [&] {
     town.Ben->Net.GameEventsSendEventCmd("del", EventClientCmdFlags::SetPropOwner, town.Ben->UserId());
