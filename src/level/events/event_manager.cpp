@@ -234,11 +234,7 @@ void EventManager::ShowAtNextStop(BaseCharacterEventPanel& panel) {
                                          panel.UpdateVisble();
                                        },
                                    .IsOpen = isUsed,
-                                   .PutAway =
-                                       [this, &panel] {
-                                         Release(&panel);
-                                         if (&panel == m_CachedEndedInfoPanel.get()) ReleaseLastScore();
-                                       },
+                                   .PutAway = [&panel] { Release(&panel); },
                                    .IsWanted = isUsed});
 }
 void EventManager::Introduce(BaseCharacterEventPanel& panel, bool asked) {
@@ -289,10 +285,7 @@ void EventManager::GetEndedInfoPanel() {
       engine::FormatText(Translate("key_event_{0}_finished"), CurrentEvent ? CurrentEvent->EventName() : ""),
       Translate("key_leaderboard_and_rewards"),
       Translate("key_collect") + "\n" + GetDescReward(SyncHandler.RewardType, SyncHandler.RewardValue),
-      [this, release = ReleaseAfterAd(panel, "event_ended_info_panel")] {
-        release();
-        ReleaseLastScore();
-      });
+      ReleaseAfterAd(panel, "event_ended_info_panel"));
   if (SyncHandler.RewardType == EventRewardType::Soft)
     panel.SetReward(PrivilegePremiumHelper::GetMultipliedSoft(SyncHandler.RewardValue));
   panel.SetEntries(CalculateEndedEntries());

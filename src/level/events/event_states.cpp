@@ -58,7 +58,9 @@ void StateGameplay::ShowResults() {
   EventsSyncHandler& sync = Context->SyncHandler;
   GameEventsGameplayPanel* panel = GameplayPanel.get();
   panel->SetEventInfo(Context->CurrentEvent->EventName());
-  panel->AddInfoCallback([this] { Context->GetStartedInfoPanel(true); });
+  panel->AddInfoCallback([this] {  // none for an event that is over, whose score is still seen
+    if (Context->CurrentEvent) Context->GetStartedInfoPanel(true);
+  });
 
   auto follow = [&](auto& changed, auto show, const auto&... now) {
     show(now...);
