@@ -277,7 +277,7 @@ bool EventManager::HasScored() const {
 // Its button pays nothing: the reward was paid when it was announced.
 void EventManager::GetEndedInfoPanel() {
   if (EndedInfoPanelUsed()) return engine::LogError("GetEndedInfoPanel: ended panel already used");
-  if (!HasScored()) return ReleaseLastScore();
+  if (!m_IsShown) return ReleaseLastScore();  // he has declined it
   GameEventsEndedInfoPanel& panel = *m_CachedEndedInfoPanel;
   Introduce(panel, false);
   panel.SetInfoEvent(
@@ -295,9 +295,8 @@ std::vector<EndedEntryData> EventManager::CalculateEndedEntries() const {
   auto isPaid = [](const auto& member) { return member.RewardType != EventRewardType::None; };
   const bool arePrizesPaid = std::ranges::any_of(SyncHandler.Members, isPaid);
   for (const auto& member : SyncHandler.Members) {
-    const int rank = member.ScoreValue > 0 ? int(entries.size()) + 1 : Const::INVALID_VALUE;  // no points, no prize
     const bool hasLeft = arePrizesPaid && !isPaid(member);
-    entries.push_back({hasLeft ? Translate("level_event_left") : GetDescRank(rank), member.UserName,
+    entries.push_back({hasLeft ? Translate("level_event_left") : GetDescRank(int(entries.size()) + 1), member.UserName,
                        GetDescScore(member.ScoreValue), member.EqualsByUserId(m_UserId)});
   }
   return entries;
