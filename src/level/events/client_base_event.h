@@ -29,8 +29,7 @@ class ClientBaseEvent : public Common::GameEvents::IEvent {
   std::string_view UniqueEventId() const final { return m_Kind.Id; }
   std::string EventName() const { return engine::Translate(m_Kind.NameTerm); }
   std::string EventDescription() const { return engine::Translate(m_Kind.DescriptionTerm); }
-  virtual std::string Introduction() const { return EventDescription(); }  // on the card that invites the player
-  ChVariant Publisher() const { return m_Kind.Publisher; }                 // who announces it
+  ChVariant Publisher() const { return m_Kind.Publisher; }  // who announces it
 
   // In this order: at the countdown, when play begins, once a frame, when play ends, after the results.
   virtual engine::Task<void> InitializeAsync(EventManager& context);

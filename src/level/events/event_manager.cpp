@@ -256,7 +256,7 @@ void EventManager::GetStartedInfoPanel(bool asked) {
   GameEventsStartedInfoPanel& panel = *m_CachedStartedInfoPanel;
   Introduce(panel, asked);
   panel.SetInfoEvent(
-      Translate("key_event_started") + "!", CurrentEvent ? CurrentEvent->Introduction() : "",
+      Translate("key_event_started") + "!", CurrentEvent ? CurrentEvent->EventDescription() : "",
       Translate("key_complete_event_conditions_and_get_cash") + " " + GameConstants::Glyk_TAG_EMOJI_MONEY,
       Translate("key_participate"), [this, release = ReleaseAfterAd(panel, "event_start_info_panel")] {
         TakePart(true);

@@ -3,7 +3,6 @@
 #include "level/drift_tracker.h"
 #include "level/events/event_manager.h"
 #include "platform/bridge/remote_config.h"
-#include "vehicle_sim/car_controller.h"
 
 namespace Drav::Multiplayer::Client::GameEvents {
 
@@ -14,11 +13,6 @@ DriftEvent::DriftEvent()
 engine::Task<void> DriftEvent::InitializeAsync(EventManager& context) {
   m_DriftTracker = context.LevelManager->GetOrAddDriftTracker();
   return ClientBaseEvent::InitializeAsync(context);
-}
-
-std::string DriftEvent::Introduction() const {
-  const auto* car = Context->LevelManager->GetSelectedCar();
-  return car && !car->CanUsePhysicsDrift() ? engine::Translate("key_drift_master_needs_mode") : EventDescription();
 }
 
 void DriftEvent::StartEvent() {

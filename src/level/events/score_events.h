@@ -13,7 +13,6 @@ namespace Drav::Multiplayer::Client::GameEvents {
 class DriftEvent final : public ClientBaseEvent {
  public:
   DriftEvent();
-  std::string Introduction() const override;
   engine::Task<void> InitializeAsync(EventManager& context) override;
   void StartEvent() override;
   void UpdateEvent() override;
