@@ -2,6 +2,7 @@
 
 #include "app/panels/currency_panels.h"
 #include "level/events/event_manager.h"
+#include "level/interaction.h"
 #include "level/ui/gameplay_ui_events.h"
 #include "level/ui/ui_manager.h"
 
@@ -9,6 +10,7 @@ namespace Drav::Multiplayer::Client::GameEvents {
 
 using Characters::ChVariantExtension;
 using Drav::Gameplay::UI::GameplayUiEvents;
+using Kelto::InteractionSystem::InteractionController;
 
 DESCRIBE(BaseGameEventPanel) {}
 DESCRIBE(BaseGameEventsEventInfoPanel) { FIELDS(m_Time, m_Title, m_Desc); }
@@ -73,6 +75,12 @@ void GameEventsGameplayPanel::ShowReward(bool shown) {
 void GameEventsStatusPanel::Initiliaze(EventManager& eventManager) {
   m_CloseWithDelayCst.Cancel();
   BaseGameEventPanel::Initiliaze(eventManager);
+  m_WhileUsed += engine::Ref(EntryPoint::Get<InteractionController>())
+                     ->OnInteractionActiveEmpty.Add(this, &BaseGameEventPanel::UpdateVisble);
+}
+bool GameEventsStatusPanel::ShouldBeOpened() const {
+  return BaseGameEventPanel::ShouldBeOpened() &&
+         !engine::Ref(EntryPoint::Get<InteractionController>())->IsInteractionActive();
 }
 void GameEventsStatusPanel::ResetPanel() {
   BaseGameEventPanel::ResetPanel();

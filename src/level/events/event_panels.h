@@ -77,6 +77,7 @@ class GameEventsStatusPanel : public BaseGameEventPanel {
   CLASS(GameEventsStatusPanel, BaseGameEventPanel)
  public:
   void Initiliaze(EventManager& eventManager) override;
+  bool ShouldBeOpened() const override;  // not while a prompt is shown
   void ResetPanel() override;
   void SetTextStatus(const std::string& text) { m_TextStatus->ShowPlain(text); }
   void ReleaseWithDelay(float delay, std::function<void()> onEnd = {});  // real seconds
