@@ -71,7 +71,7 @@ void CourierEventPackageProp::CreateTargetTrigger() {
   };
   m_CurrentTargetTrigger = CreateTrigger(TargetPosition, deliver)
                                .SetColor(Const::DEFAULT_TRIGGER_TARGET_COLOR)
-                               .SetTextTitle(Translate("key_deliver_package"));
+                               .SetTextTitle(Translate("key_deliver_cargo"));
   CreateMapMarkerTarget();
   Context().SetNavigationDestination(m_NavigationId, TargetPosition);
 }
