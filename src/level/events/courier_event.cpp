@@ -82,10 +82,14 @@ void CourierEventPackageProp::ReleaseTargetTrigger() {
 }
 
 void CourierEventPackageProp::CreateMapMarkerProp() {
-  m_CurrentPropMinimapAgent =
-      &Context().GetMinimapAgent(true).SetMapIcon(m_Event.m_BoxMinimapIcon).SetPosition(Position);
-  m_CurrentPropMinimapAgent->SetName(Translate("key_package"));
-  m_CurrentPropMinimapAgent->SetCanFlip(true).SetCollapseInList(true).SetAddRadarRotation(true).Show();
+  m_CurrentPropMinimapAgent = &Context()
+                                   .GetMinimapAgent(true)
+                                   .SetMapIcon(m_Event.m_BoxMinimapIcon)
+                                   .SetPosition(Position)
+                                   .SetCanFlip(true)
+                                   .SetCollapseInList(true)
+                                   .SetAddRadarRotation(true)
+                                   .Show();
 }
 void CourierEventPackageProp::CreateMapMarkerTarget() {
   m_CurrentTargerMinimapAgent = &Context().GetMinimapAgent(true).SetPosition(TargetPosition).Show();

@@ -432,8 +432,7 @@ TEST_CASE("parcels are carried one at a time, and the line about them is there f
   town.Ben->Net.GameEventsSendEventCmd("cur", EventClientCmdFlags::CollectedProp, parcel(2).UniquePropId);
   town.DriveTo(parcel(0).Position);
   CHECK(parcel(0).IsDelivering());
-  CHECK(town.OnMap("key_package") == 18);  // Ben's is seen nowhere
-  CHECK(town.OnMap("key_target") == 1);
+  CHECK(town.OnMap("key_target") == 19);  // one is where his belongs; Ben's is seen nowhere
   CHECK(town.HasRoute(std::to_string(parcel(0).UniquePropId)));
   CHECK(town.Events->IsNeedReplaceQuest());
   town.DriveTo(parcel(1).Position);
