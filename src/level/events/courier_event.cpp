@@ -124,7 +124,6 @@ void CourierEvent::StartEvent() {
 
 void CourierEvent::EndEvent() {
   ClientBaseEvent::EndEvent();
-  Context->ClearNavigationDestination(UniqueEventId());
   m_PropPackeges.clear();
   m_TargetPositionIndeces.clear();
   ReleseStatusPanel(false);
@@ -148,24 +147,6 @@ void CourierEvent::UpdateProps(const std::vector<EventProp>& propData) {
     }
     m_PropPackeges.at(id).UpdateState(prop);
   }
-  ShowWayToParcel();
-}
-
-// To the nearest one that lies free, for a player who carries none.
-void CourierEvent::ShowWayToParcel() {
-  const auto* car = Context->LevelManager->SelectedVehicle.get();
-  const CourierEventPackageProp* nearest = nullptr;
-  auto distance = [&](const CourierEventPackageProp& parcel) {
-    return Distance(parcel.Position, car->Object().Position());
-  };
-  if (car && !AnyPackageIsDelivering())
-    for (const auto& [id, parcel] : m_PropPackeges)
-      if (!parcel.IsCollected() && !parcel.IsDelivered && (!nearest || distance(parcel) < distance(*nearest)))
-        nearest = &parcel;
-  if (nearest)
-    Context->SetNavigationDestination(UniqueEventId(), nearest->Position);
-  else
-    Context->ClearNavigationDestination(UniqueEventId());
 }
 
 bool CourierEvent::AnyPackageIsDelivering() const {

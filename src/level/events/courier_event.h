@@ -55,7 +55,6 @@ class CourierEvent final : public ClientBaseEvent {
 
  private:
   friend class CourierEventPackageProp;
-  void ShowWayToParcel();
   void UpdateProps(const std::vector<EventProp>& propData);
   bool AnyPackageIsDelivering() const;
   bool OnValidate(const engine::Collider& other, const CourierEventPackageProp& prop) const;
