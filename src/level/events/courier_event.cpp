@@ -1,5 +1,7 @@
 #include "level/events/courier_event.h"
 
+#include <fmt/ranges.h>
+
 #include "engine/core/random.h"
 #include "engine/ui/pictures.h"
 #include "foundation/ui/toast.h"
@@ -139,8 +141,9 @@ void CourierEvent::UpdateProps(const std::vector<EventProp>& propData) {
   for (const EventProp& prop : propData) {
     const int id = prop.UniquePropId;
     if (!m_PropPackeges.contains(id)) {
-      // Each player has his own address for it, the same one after a visit to the garage.
-      engine::Random draw(std::hash<std::string>()(Context->UserId() + std::to_string(id)));
+      // Each player has his own address for it in each event, the same one after a visit to the garage.
+      engine::Random draw(std::hash<std::string>()(
+          fmt::format("{} {} {}", Context->UserId(), id, fmt::join(m_TargetPositionIndeces, ","))));
       const int target = draw.Pick(m_TargetPositionIndeces);
       m_PropPackeges.try_emplace(id, *this, id, m_PositionContainer->GetPositionByIndex(id),
                                  m_PositionContainer->GetPositionByIndex(target));
