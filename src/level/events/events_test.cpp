@@ -293,11 +293,13 @@ TEST_CASE("the panels follow an event from its announcement to its reward, and h
   escape(ended);
   CHECK(PlayerData::Money().Get() == money + 300);
   CHECK(counts(money + 300));
-  CHECK(shows("1000"));
+  CHECK(open() == "0100");  // the last score stays for a while
+  press(score);
+  CHECK(open() == "0100");  // and has no rules any more
 
   // An event that follows at once keeps its panel when the last one's time on the screen is over.
   for (ServerState state : {ServerState::Gameplay, ServerState::End}) town.Skip(state);
-  CHECK(shows("1000"));  // she had no points, and gets no list of them
+  CHECK(shows("0101"));  // also without points
   town.Skip(ServerState::Gameplay);
   town.Step(Const::DURATION_SHOW_UI_END_PANEL + 1);
   CHECK(shows("0110"));
@@ -319,7 +321,9 @@ TEST_CASE("the panels follow an event from its announcement to its reward, and h
   const auto ranks = ended.Object().GetAllInChildren<engine::ui::Text>(false);
   CHECK(std::ranges::count(ranks, engine::Translate("level_event_left"), &engine::ui::Text::Shown) == 1);
   drive(true);
-  CHECK(shows("1000"));  // the last score goes with the results
+  CHECK(shows("0100"));
+  town.Step(Const::DURATION_SHOW_UI_END_PANEL);
+  CHECK(open() == "1000");
 
   engine::LogCapture log;
   town.Events->SyncHandler.Sync(
@@ -411,8 +415,9 @@ TEST_CASE("advert boards burst once, for the player or for another, and are whol
   CHECK(!others.Object().GetInChildren<engine::MeshRenderer>(false));
   town.Events->CurrentEvent->EndEvent();  // as when he goes to the workshop
   town.Events->CurrentEvent->StartEvent();
-  CHECK(boards().size() == 32);
-  CHECK(std::ranges::none_of(boards(), &TargetSmashEventObstacle::IsDynamic));
+  CHECK(boards().size() == 34);
+  CHECK(std::ranges::count_if(boards(), &TargetSmashEventObstacle::IsDynamic) == 2);
+  CHECK(town.Rings().size() == 32);
 
   town.Skip(ServerState::End);
   CHECK(boards().size() + town.Rings().size() + town.OnMap("key_big_smash_prop_name") == 0);

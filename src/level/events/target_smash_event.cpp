@@ -51,8 +51,7 @@ void TargetSmashEvent::UpdateProps(const std::vector<EventProp>& propData) {
     const int id = prop.UniquePropId;
     if (!m_Targets.contains(id)) {
       std::optional<engine::Pose> pose = m_Poses->FindPose(id);
-      const bool isGone = prop.GetFlagValue<bool>(EventPropFlags::IsDestroyed);  // before he came
-      if (!pose || isGone) continue;
+      if (!pose) continue;
       TargetSmashEventObstacle& obstacle = CreateObstacle(id, *pose);
       m_Targets[id] = {obstacle, CreateVisualOnlyTrigger(obstacle), &CreateMinimapAgent(*pose)};
     }
