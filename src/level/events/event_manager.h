@@ -49,8 +49,7 @@ class EventManager : public engine::Component,
 
   // On the maps and the screen. Giving something back empties the pointer to it; an empty one is nothing to do.
   void SetNavigationDestination(std::string_view uniqueID, const engine::Vec3& position,
-                                const engine::Color& color = Const::DEFAULT_NAVIGATION_LINE_COLOR,
-                                int priority = 1);  // above the player's own route
+                                const engine::Color& color = Const::DEFAULT_NAVIGATION_LINE_COLOR, int priority = 0);
   // Who doesn't gets back his own tasks and lines, until he scores or carries something after all.
   void TakePart(bool takesPart);
   std::optional<bool> Answer() const;  // whether he does; none until he has said so
