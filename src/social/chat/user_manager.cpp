@@ -29,7 +29,8 @@ std::string UserManager::Introduction() {
   std::string text = "question=" + m_Question;
   if (std::string login = m_UserDataProvider->FormerLogin(); !login.empty())
     text += "&known=" + engine::Fingerprint(login);
-  if (std::string login = m_UserDataProvider->LoginForEarlierChat(); !login.empty()) text += "&userId=" + login;
+  if (std::string login = m_UserDataProvider->LoginForEarlierChat(); !login.empty())
+    text += "&userId=" + login + "&userName=" + engine::UrlEncoded(GetUser().UserName);
   return text;
 }
 
