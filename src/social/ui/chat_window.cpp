@@ -17,7 +17,6 @@ using namespace TesselChat::UI;
 DESCRIBE(FocusTracker) {}
 DESCRIBE(ChatController) {
   FIELDS(scrollRect, messageProtoform, systemProtoform, messageInput, chatTitle, chatPartner, messageInputPlaceholder);
-  FIELD(titleRow);
   FIELDS(messageInputLayout, noDialogSelected, noMessages, scrollDownButton, mobileInputOverlay, maximizedActions,
          minimizedActions);
   FIELDS(containersColors, scrollDownButtonOffset);
@@ -117,7 +116,6 @@ void ChatController::ShowChat() {
   if (!Running() || !ChatClient::TryGetModule<ChatModule>()) return;
   ChatRoom room = CurrentChat();
   chatTitle->ShowTerm(TitleTerm(room));
-  titleRow->SetActive(room.Type == ChatType::PRIVATE && !room.ID.empty());  // of the others, the tab says it all
   ShowPartner();
   if (room.Type == ChatType::PRIVATE && room.ID.empty()) SetMinimized(false);  // there is the list to choose from
   messageInputLayout->SetActive(!room.ID.empty());

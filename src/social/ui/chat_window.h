@@ -70,7 +70,7 @@ class ChatController : public TesselChat::UI::ChatView {
   engine::Ref<SystemMessageItemController> systemProtoform;
   engine::Ref<engine::ui::InputField> messageInput;
   engine::Ref<engine::ui::Text> chatTitle, chatPartner, messageInputPlaceholder;
-  engine::Ref<engine::SceneObject> titleRow, messageInputLayout, noDialogSelected, noMessages, scrollDownButton,
+  engine::Ref<engine::SceneObject> messageInputLayout, noDialogSelected, noMessages, scrollDownButton,
       mobileInputOverlay;
   engine::Ref<engine::SceneObject> maximizedActions, minimizedActions;
   std::vector<engine::ui::Tint> containersColors{engine::ui::White};  // of the rows, in turn
