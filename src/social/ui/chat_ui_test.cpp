@@ -168,7 +168,7 @@ TEST_CASE("the private tab leads to the friend who wrote, under the name that he
   screen.Stage->Type("hello?");
   screen.ServerAnswers = false;
   screen.Stage->Press(engine::Key::Return);
-  CHECK(screen.Shows("No connection to the chat"));
+  CHECK(screen.Shows("Your line follows"));
   CHECK(lines() == before);
   screen.ServerAnswers = true;
   CHECK(screen.StepUntil([&] { return lines() == before + 1; }));

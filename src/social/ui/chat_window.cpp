@@ -250,7 +250,7 @@ static std::string WhyUnheard(const ChatRoom& room) {  // "": he would be heard
 static engine::Task<void> Deliver(ChatRoom room, std::string text) {
   try {
     engine::Task<void> sent = Conversations().SendMessage(room, text);
-    if (co_await ChatClient::TakesLong(sent)) ShowToast(engine::Translate("chat_offline"));
+    if (co_await ChatClient::TakesLong(sent)) ShowToast(engine::Translate("chat_line_follows"));
     co_await sent;
   } catch (const std::exception& error) {
     Conversations().KeepUnsent(room, text);
