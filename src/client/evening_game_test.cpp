@@ -79,15 +79,14 @@ TEST_CASE("an evening: friends, a gang, a chat that goes and comes, a drift, and
   CHECK(later.Finish());
 }
 
-TEST_CASE("the board of a room shows its players; from it one is befriended, reported and, after a question, removed") {
+TEST_CASE("the board of a room shows its players; from it one is befriended, reported and removed") {
   Servers servers;
   Player host(servers, "host", IntoLobby + R"(
     click createButton; until scenes/town 90; meet 600; recover 60; hold Tab 0.1; until *<sprite name=Admin> Player 30
     click buttonAction 30; wait 1; click chat_add_to_friend; until *to be your friend 30
     click buttonAction; wait 1; click chat_report; until *Report Player; type he rams me
     until chat_report_sent 30
-    click buttonAction; wait 1; picture board; click chat_kick; until *from the room?
-    wait 1; click key_yes; part 60; quit)");
+    click buttonAction; wait 1; picture board; click chat_kick; part 60; quit)");
   Player guest(servers, "guest", IntoLobby + QuickPlay + R"(
     meet 90; until key_you_have_been_kicked 300; quit)");
   CHECK(host.Finish());

@@ -83,8 +83,7 @@ bool PlayerBoardPopupUI::TryShow(const PlayerRoomBoardEntryUI& entryUI) {
   menu.AddIgnoring(id, action("Add Blacklist", "chat_now_ignored", ignore),
                    action("Remove Blacklist", "chat_now_heard", listen));
   menu.AddNegative("chat_report", [this, id, name] { Report(id, name); });
-  if (Room()->CurrentRoom()->HostUserId() == me->UserId)
-    menu.AddNegative("chat_kick", [name, kick] { UI::AskAbout("chat_kick_question", name, kick); });
+  if (Room()->CurrentRoom()->HostUserId() == me->UserId) menu.AddNegative("chat_kick", kick);
   m_Menu = menu.Show(entryUI.ActionButton(), [this] {
     m_Menu = nullptr;
     OnHide();

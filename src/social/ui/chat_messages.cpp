@@ -75,14 +75,10 @@ void MessageItemController::RemoveBlacklist() {
 }
 void MessageItemController::Report() { ChatDialog::New<ReportDialogController>().Show(_message); }
 void MessageItemController::KickUser() {
-  AskAbout("chat_kick_question", WordsOf(_message)->Name, [player = _message.From, room = _message.To] {
-    TellFailure(ChatClient::GetModule<ChatModule>().KickUser(player, room)).Detach();
-  });
+  TellFailure(ChatClient::GetModule<ChatModule>().KickUser(_message.From, _message.To)).Detach();
 }
 void MessageItemController::ExcludeClanMember() {
-  AskAbout("clans_exclude_question", WordsOf(_message)->Name, [player = _message.From] {
-    if (ClanManager* clans = ClanManager::Instance()) clans->ExcludeMember(player);
-  });
+  if (ClanManager* clans = ClanManager::Instance()) clans->ExcludeMember(_message.From);
 }
 
 // ---- The server's ----

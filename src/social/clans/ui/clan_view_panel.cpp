@@ -162,7 +162,7 @@ void ClanViewPanel::ShowMenu(MemberListItem& item) {
   if (isOwner) menu.Add("key_transfer_gang", [id, name] { TransferOwnership(id, name); });
   if (!TesselChat::UI::IsFriend(id)) menu.Add("chat_add_to_friend", [id, name] { AddFriend(id, name); });
   menu.AddIgnoring(id, [id, name] { AddBlacklist(id, name); }, [id, name] { RemoveBlacklist(id, name); });
-  if (isOwner) menu.Add("key_kick_player", [id, name] { ExcludeMember(id, name); });
+  if (isOwner) menu.Add("key_kick_player", [id] { ExcludeMember(id); });
   menu.AddNegative("chat_report", [this, id, name] { Report(id, name); });
   item.Selected();
   menu.Show(item.PopupTarget(), [row = engine::Ref(&item)] {
@@ -170,10 +170,8 @@ void ClanViewPanel::ShowMenu(MemberListItem& item) {
   });
 }
 
-// Neither can be taken back, and both stand beside harmless choices.
-void ClanViewPanel::ExcludeMember(const std::string& extId, const std::string& name) {
-  AskAbout("clans_exclude_question", name, [extId] { Manager().ExcludeMember(extId); });
-}
+void ClanViewPanel::ExcludeMember(const std::string& extId) { Manager().ExcludeMember(extId); }
+// It can't be taken back, and stands beside harmless choices.
 void ClanViewPanel::TransferOwnership(const std::string& extId, const std::string& name) {
   AskAbout("clans_transfer_question", name, [extId] { Manager().TransferOwnership(extId).Detach(); });
 }

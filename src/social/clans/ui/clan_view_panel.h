@@ -46,7 +46,7 @@ class ClanViewPanel : public BasePanel {  // follows the clan with that id throu
   void CancelEditing();
 
   void ShowMenu(MemberListItem& item);
-  static void ExcludeMember(const std::string& extId, const std::string& name);
+  static void ExcludeMember(const std::string& extId);
   static void TransferOwnership(const std::string& extId, const std::string& name);
   static void AddFriend(const std::string& extId, const std::string& name);
   static void AddBlacklist(const std::string& extId, const std::string& name);
