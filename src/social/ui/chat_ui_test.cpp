@@ -14,6 +14,7 @@
 #include "social/testing.h"
 #include "social/ui/blacklist_panels.h"
 #include "social/ui/chat_dialogs.h"
+#include "social/ui/friends_panels.h"
 #include "social/ui/user_label.h"
 
 using namespace TesselChat;
@@ -121,7 +122,7 @@ TEST_CASE("the menu of a line makes friends and silences its writer") {
   CHECK(screen.Shows("hello there"));
 }
 
-TEST_CASE("the private tab leads to the friend who wrote, under the name that he has now, and tells when he is away") {
+TEST_CASE("a friend's conversation has the name that he has now, keeps what he hasn't got, and tells when he is away") {
   ChatScreen screen;
   screen.Find<ChatPanel>().Open();
   screen.Click("Private");
@@ -139,6 +140,8 @@ TEST_CASE("the private tab leads to the friend who wrote, under the name that he
   screen.OtherSays(TypeMessage::MSG_PRIVATE, Content({{"text", "psst"}}), me);
   REQUIRE(screen.StepUntil([] { return CountUnreadOfFriends() == 1; }));
   screen.Click("Private");
+  CHECK(!screen.Shown("psst"));  // the one that was chosen last: none yet
+  screen.Find<Modules::Friends::UI::FriendItemController>().OpenChat();
   CHECK(screen.Shown("psst"));
   screen.OtherSays(TypeMessage::UPDATE_USER_INFO, Content({{"userName", "Renamed"}}));
   CHECK(screen.StepUntil([&] { return screen.Scene->FindChild("chatPartner")->Get<Text>()->Shown() == "Renamed"; }));

@@ -353,19 +353,7 @@ ChatRoom ChatNavigationController::RoomOf(Navigation navigation) const {
   }
 }
 
-// The tab's badge counts what all friends wrote, so it leads to one who did.
-void ChatNavigationController::ChooseWhoWrote() {
-  if (Conversations().CountUnread(m_PrivateChatRoom) > 0) return;
-  for (const User& user : ChatClient::GetModule<FriendsModule>().Friends()) {
-    ChatRoom room = ChatRoom::Private(user.ExtID, user.Name);
-    if (Conversations().CountUnread(room) == 0) continue;
-    m_PrivateChatRoom = room;
-    return;
-  }
-}
-
 void ChatNavigationController::SelectChat(Navigation navigation) {
-  if (navigation == Navigation::PrivateChat) ChooseWhoWrote();
   if (Conversations().CurrentChat() != RoomOf(navigation)) Conversations().SetCurrentChat(RoomOf(navigation));
 }
 

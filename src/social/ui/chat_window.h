@@ -133,7 +133,6 @@ class ChatNavigationController : public TesselChat::UI::ChatView {
  private:
   std::array<ChatNavigationItemController*, 4> Items() const;  // in the order of Navigation
   ChatRoom RoomOf(Navigation navigation) const;
-  void ChooseWhoWrote();
   void FollowChat(const ChatRoom& room);
   void ShowTab(Navigation navigation, bool shown);
   void ToEverybody();
