@@ -243,8 +243,7 @@ TEST_CASE("who is excluded from his gang while he writes is told, and his words 
   CHECK(screen.Shows("You are no longer in this gang"));
   screen.Stage->Type(" you and the rest");
   CHECK(input.Value() == "");
-  CHECK(screen.Module().CurrentChat() != ChatRoom::GlobalRoom());
-  screen.Click("Everybody");
+  CHECK(screen.Module().CurrentChat() == ChatRoom::GlobalRoom());
   CHECK(!screen.Shown("Gang"));
 }
 

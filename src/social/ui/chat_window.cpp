@@ -203,13 +203,6 @@ void ChatController::OnDestroy() {  // the next scene has a window, too
   if (auto* chat = ChatClient::TryGetModule<ChatModule>()) chat->KeepUnsent(m_Shown, messageInput->Value());
 }
 
-void ChatController::CloseInput() {
-  messageInput->SetValue("");
-  ClearFocusInput();
-  messageInputLayout->SetActive(false);
-  ShowToast(engine::Translate("chat_gang_closed"));
-}
-
 void ChatController::UpdateInputHint() {
   bool focused = InputFocusTracker->HasFocused;
   messageInputPlaceholder->Object().SetActive(messageInput->Value().empty());
@@ -366,7 +359,6 @@ void ChatNavigationController::FollowChat(const ChatRoom& room) {
   } else {
     UpdateSelection(room == Conversations().ClanRoom() ? Navigation::ClanChat : Navigation::LocalChat);
   }
-  if (m_Selected != Navigation::ClanChat) CheckClanUI();  // one that is closed goes
 }
 
 void ChatNavigationController::UpdateSelection(Navigation navigation) {
@@ -381,12 +373,13 @@ void ChatNavigationController::ShowTab(Navigation navigation, bool shown) {
   UpdateSelection(m_Selected);  // it may have moved
 }
 
-// Who loses his gang while he writes to it stays on its closed tab, where his words reach nobody.
 void ChatNavigationController::CheckClanUI() {
   ClanManager* clans = ClanManager::Instance();
-  const bool isInClan = clans && clans->IsInClan(), isClosed = !isInClan && m_Selected == Navigation::ClanChat;
-  ShowTab(Navigation::ClanChat, isInClan || isClosed);
-  if (isClosed) Object().GetInParents<ChatController>()->CloseInput();
+  const bool isInClan = clans && clans->IsInClan(), isLost = !isInClan && m_Selected == Navigation::ClanChat;
+  ShowTab(Navigation::ClanChat, isInClan);
+  if (!isLost) return;
+  ToEverybody();
+  ShowToast(engine::Translate("chat_gang_closed"));
 }
 
 // Whoever was just writing to others goes on typing, and presses Enter. Everybody gets none of that, nor what he had

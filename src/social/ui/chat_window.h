@@ -37,10 +37,9 @@ class ChatController : public TesselChat::UI::ChatView {
 
   void FocusInput();
   void ClearFocusInput() { messageInput->Deactivate(); }
-  void Interrupt();   // he was taken away from those whom he is writing to
-  void LayAside();    // what he is writing, until he comes back to those whom it is for
-  void TakeBack();    // that, and what nobody in this conversation got
-  void CloseInput();  // of a gang that isn't his any more
+  void Interrupt();  // he was taken away from those whom he is writing to
+  void LayAside();   // what he is writing, until he comes back to those whom it is for
+  void TakeBack();   // that, and what nobody in this conversation got
   void Send() { SendMessage(messageInput->Value()); }
   void SendMessage(const std::string& text);
 
