@@ -61,11 +61,12 @@ void ChatLogController::OnMessage(const ChatRoom& room, const ChatEntry& message
   if (room != (_chatToLog.IsNone() ? ChatRoom::GlobalRoom() : _chatToLog) || !words || IsFromIgnored(message)) return;
   auto& chat = ChatClient::GetModule<ChatModule>();
   engine::SceneObject& lines = logContainer->Object();
-  engine::world.Instantiate(*logItem, &lines)
-      .SetMessage(chat.GetUser(message.To, message.From).IsAdmin,
+  auto& line = engine::world.Instantiate(*logItem, &lines);
+  line.SetMessage(chat.GetUser(message.To, message.From).IsAdmin,
                   TesselChat::UI::DecoratedName(message.From, words->Name, words->Attributes), *words);
-  if (lines.ChildCount() > chat.HistoryLimit) engine::world.Destroy(lines.FirstChild());  // while nothing is measured
-  _linesGoAt = engine::loop.Time.Real + LinesStay;
+  line.Object().SetSiblingIndex(0);
+  if (lines.ChildCount() > chat.HistoryLimit)  // while nothing is measured
+    engine::world.Destroy(lines.Children().back());
   Trim();
 }
 
@@ -74,7 +75,7 @@ void ChatLogController::Trim() {
   while (lines.Active() && lines.ChildCount() > 1) {  // the newest line stays, however high it is
     logContainer->RebuildNow();
     if (logContainer->Height() <= logContainer->Parent()->Height()) return;
-    engine::world.Destroy(lines.FirstChild());
+    engine::world.Destroy(lines.Children().back());
   }
 }
 
@@ -88,8 +89,6 @@ bool ChatLogController::IsWanted() const {
 }
 
 void ChatLogController::OnUpdate() {
-  if (auto* line = logContainer->Object().FirstChild(); line && engine::loop.Time.Real > _linesGoAt)
-    engine::world.Destroy(line);
   if (IsWanted() != _view->ActiveSelf()) {
     _view->SetActive(IsWanted());
     Trim();

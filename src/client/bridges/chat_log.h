@@ -40,8 +40,6 @@ class ChatLogController : public TesselChat::UI::ChatView {
   engine::Ref<engine::ui::RectTransform> logContainer;  // stands in a box as high as the lines may grow
   engine::Key ChatEnterKey = KeyOf(Drav::Control::Chat);
   ChatRoom _chatToLog;
-  static constexpr double LinesStay = 45;  // seconds after the last one
-  double _linesGoAt = 0;
 };
 
 }  // namespace TesselChat::Modules::Chat::UI
