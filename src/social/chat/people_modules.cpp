@@ -67,8 +67,17 @@ void FriendsModule::EndRequest(const std::string& requestId) {
 }
 
 engine::Task<void> FriendsModule::AcceptFriendRequest(std::string requestId) {
-  co_await ChatClient::Tell(TypeMessage::ACCEPT_FRIENDS_REQUEST, Content({{"requestId", requestId}}));
+  const RequestList before = m_FriendRequests;
   EndRequest(requestId);
+  try {
+    co_await ChatClient::Tell(TypeMessage::ACCEPT_FRIENDS_REQUEST, Content({{"requestId", requestId}}));
+  } catch (const std::exception&) {  // the player may answer it again
+    if (std::ranges::find(m_FriendRequests, requestId, &FriendRequest::ID) == m_FriendRequests.end())
+      std::ranges::copy_if(before, std::back_inserter(m_FriendRequests),
+                           [&](const FriendRequest& request) { return request.ID == requestId; });
+    OnFriendRequestsUpdate(m_FriendRequests);
+    throw;
+  }
 }
 engine::Task<void> FriendsModule::DeclineFriendRequest(std::string requestId) {
   co_await ChatClient::SendRequest(TypeMessage::DECLINE_FRIENDS_REQUEST, Content({{"requestId", requestId}}), "",
