@@ -52,7 +52,7 @@ void FriendItemController::OnChatInitialized() {
 void FriendItemController::SetFriend(const User& user) {
   m_User = user;
   UserRoom = ChatRoom::Private(user.ExtID, user.Name);
-  title->Show(DecoratedName(user.ExtID, user.Name, user.Attributes));
+  ShowName();
   UserLocation place = user.UserLocation.value_or(UserLocation::Offline());
   if (!place.Name.value_or("").empty())
     subtitle->ShowPlain(fmt::format("{} {}/{}", *place.Name, place.PlayersCount, place.MaxPlayers));
@@ -65,6 +65,9 @@ void FriendItemController::SetFriend(const User& user) {
   UpdateSelection();
 }
 
+void FriendItemController::ShowName() {
+  title->Show(DecoratedName(m_User.ExtID, m_User.Name, m_User.Attributes));
+}
 void FriendItemController::UpdateBadge() {
   int unread = ChatClient::GetModule<ChatModule>().CountUnread(UserRoom);
   badgeCounter->Show(std::to_string(unread));
@@ -118,16 +121,17 @@ void FriendsController::OnChatInitialized() {
   m_Listening += Friendships().OnFriendsUpdate.Add(this, [this](auto&) { SetupList(); });
   m_Listening += Friendships().OnFriendRequestsUpdate.Add(this, [this](auto&) { SetupList(); });
   if (auto* clans = Drav::Clans::ClanManager::Instance())  // names carry their tags
-    m_Listening += clans->OnClansUpdate.Add(this, &FriendsController::SetupList);
+    m_Listening += clans->OnClansUpdate.Add(this, [this] {
+      ShowRequests();
+      for (auto* row : container->GetAllInChildren<FriendItemController>()) row->ShowName();
+    });
 }
 
 void FriendsController::SetupList() {
   auto* module = ChatClient::TryGetModule<FriendsModule>();
-  if (!module || !Running()) return;
-  const RequestList& requests = module->FriendRequests();
-  m_Requests->Fill<FriendRequestItemController>(int(requests.size()),
-                                                [&](auto& row, int index) { row.SetRequest(requests[size_t(index)]); });
-  m_Requests->Object().SetActive(!requests.empty());
+  IsFriendsUpdated = !module || !Running();
+  if (IsFriendsUpdated) return;
+  ShowRequests();
 
   // Each friend keeps his row: its menu may be open while the list changes.
   std::map<std::string, FriendItemController*> rows;
@@ -139,7 +143,13 @@ void FriendsController::SetupList() {
     row.SetFriend(user);
   }
   for (auto& [extId, row] : rows) engine::world.Destroy(&row->Object());
-  noItems->SetActive(requests.empty() && module->Friends().empty());
+  noItems->SetActive(module->FriendRequests().empty() && module->Friends().empty());
+}
+void FriendsController::ShowRequests() {
+  const RequestList& requests = Friendships().FriendRequests();
+  m_Requests->Fill<FriendRequestItemController>(int(requests.size()),
+                                                [&](auto& row, int index) { row.SetRequest(requests[size_t(index)]); });
+  m_Requests->Object().SetActive(!requests.empty());
 }
 
 void FriendsController::AddFriend() { ChatDialog::New<AddFriendDialogController>().Show(); }

@@ -9,6 +9,7 @@ class FriendItemController : public TesselChat::UI::ChatView {
   CLASS(FriendItemController, ChatView)
  public:
   void SetFriend(const User& user);
+  void ShowName();
   const std::string& ExtId() const { return m_User.ExtID; }
   void UpdateBadge();
   void OpenChat();
@@ -58,11 +59,15 @@ class FriendsController : public TesselChat::UI::ChatView {  // those who ask co
 
  protected:
   void OnChatInitialized() override;
-  void OnEnable() override { SetupList(); }
+  void OnEnable() override {
+    if (IsFriendsUpdated) SetupList();
+  }
 
  private:
   void SetupList();
+  void ShowRequests();
 
+  bool IsFriendsUpdated = true;  // while the list was hidden
   engine::Ref<engine::ui::Rows> m_Requests;
   engine::Ref<FriendItemController> m_Friend;
   engine::Ref<engine::SceneObject> container, noItems;
