@@ -19,12 +19,9 @@ void ClanModule::OnAttached() {
 }
 void ClanModule::OnDetached() { ChatClient::EventManager.Unsubscribe(this); }
 
-template <class T> static std::vector<T> ReadList(const engine::JsonValue& content) {
-  if (!content.IsList()) throw std::runtime_error("wanted a list");
-  return ReadContent<std::vector<T>>(content);
-}
 template <class T> static std::vector<T> ReadSorted(const engine::JsonValue& content) {
-  auto list = ReadList<T>(content);
+  if (!content.IsList()) throw std::runtime_error("wanted a list");
+  auto list = ReadContent<std::vector<T>>(content);
   std::ranges::stable_sort(list, std::greater(), &T::ID);
   return list;
 }
@@ -44,7 +41,7 @@ void ClanModule::OnEvent(const Message& message) {
     m_OutRequests = ReadSorted<JoinRequest>(message.Content);
     OnOutRequestsUpdate(m_OutRequests);
   } else if (message.Type == TypeMessage::CLAN_ADMIN_REQUEST_LIST) {
-    m_IncomingRequests = ReadList<JoinRequest>(message.Content);  // the newest is the last, and moves none of them
+    m_IncomingRequests = ReadSorted<JoinRequest>(message.Content);
     OnIncomingRequestsUpdate(m_IncomingRequests);
   }
 }
