@@ -33,7 +33,7 @@ void PlayerRoomBoardEntryUI::Display(const PlayerRoomBoardEntry& entry, Callback
   m_Callback = std::move(callback);
   m_TextRank->Show(std::to_string(entry.rank));
   m_TextName->Show((entry.isAdmin ? Drav::TextHelper::GetSpriteText("Admin") + " " : "") +
-                   TesselChat::UI::DecoratedName(entry.extID, entry.name, {}));
+                   engine::ui::Escaped(entry.name));
   m_TextScore->Show(std::to_string(entry.score));
   m_ButtonAction->SetActive(!entry.isMine);
   Get<engine::ui::Plate>()->SetFill(entry.isMine ? m_HighlightColor : m_NormalColor);
