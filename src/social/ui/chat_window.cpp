@@ -416,8 +416,8 @@ Drav::UI::BasePanel& ChatPanel::Open() {
   // First, or the conversation before it would count as read.
   if (auto* chat = ChatClient::TryGetModule<ChatModule>(); chat && !chat->LocalRoom().IsNone())
     chat->SetCurrentChat(chat->LocalRoom());
-  m_ChatController->SetMinimized(true);
   BasePanel::Open();
+  m_ChatController->SetMinimized(true);  // last: who has no friend chosen yet would get the list
   Drav::StatwellSender::SendEvent("chat_open");
   return *this;
 }

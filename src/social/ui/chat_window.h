@@ -150,7 +150,7 @@ class ChatPanel : public Drav::UI::BasePanel {
   CLASS(ChatPanel, BasePanel)
  public:
   static bool IsChatOpen();    // in this scene
-  BasePanel& Open() override;  // small, unless a friend is to be chosen
+  BasePanel& Open() override;  // always small
   void ShowPeople(int page);
 
  protected:
