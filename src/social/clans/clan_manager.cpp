@@ -168,6 +168,7 @@ engine::Task<bool> ClanManager::CreateClanAsync(std::string name, std::string de
     co_return Refuse("key_not_enough_money");
   GameData::Current().SetBool(FoundingKey(), true);
   m_IsFounding = true;
+  if (HasAnyOutJoinRequests()) CancelAllOutJoinRequests();  // a chat may refuse a gang to whoever asks others
   std::string fault;
   try {
     engine::Task<void> founded =
@@ -183,7 +184,6 @@ engine::Task<bool> ClanManager::CreateClanAsync(std::string name, std::string de
   m_IsFounding = false;
   if (fault.empty()) {
     GameData::Current().SetBool(FoundingKey(), false);
-    if (HasAnyOutJoinRequests()) CancelAllOutJoinRequests();
     co_return true;
   }
   if (fault != unanswered) SettleFounding();
