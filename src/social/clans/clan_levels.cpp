@@ -19,9 +19,7 @@ DESCRIBE(ClanLevelsSet) { FIELDS(m_UseMaxLevelByDatas, m_MaxLevel, m_ClanLevels)
 
 std::string MembersCountReward::Description() const {
   std::string all = m_Description.ToString();
-  return !all.empty() ? all
-                      : engine::FormatText(engine::Translate("clans_more_members"),
-                                           m_AdditionalMembersCount + GameConstants::CLAN_MEMBERS_PER_LEVEL);
+  return !all.empty() ? all : engine::FormatText(engine::Translate("clans_more_members"), m_AdditionalMembersCount);
 }
 
 bool ClanLevelData::IsReached(const ClanInfo& clan) const { return clan.CurrentLevel >= m_TargetLevel; }
