@@ -23,7 +23,6 @@ DESCRIBE(SavedTournament) {
   FIELD(endTime).As("eT");
   FIELD(unsentTotal).As("uT");
   FIELD(collected).As("c");
-  FIELD(prizes).As("p");
 }
 DESCRIBE(TournamentsSaves) {
   FIELD(activeTournaments).As("aT");
@@ -148,7 +147,7 @@ bool TournamentsController::CompleteEndedTournaments() {
   return _ended.size() != before;
 }
 void TournamentsController::GiveRewards(const ClientTournamentData& tournament) const {
-  TournamentRewardsConfig* rewards = PrizesOf(tournament);
+  TournamentRewardsConfig* rewards = GetTournamentRewardsConfig(tournament.type);
   const TournamentRewardsSlot* slot = rewards ? rewards->GetSlotForPosition(tournament.Position()) : nullptr;
   if (!slot) return;
   const TournamentConfig* config = FindTournamentConfig(tournament.type);
@@ -166,8 +165,7 @@ bool TournamentsController::SortTournaments() {
   std::vector<Tournament> others = std::exchange(_activeTournaments, {});
   std::ranges::move(std::exchange(_ended, {}), std::back_inserter(others));
   _tournamentConfigs->ForEach([&](const TournamentConfig& config) {  // the panel shows them in this order
-    SavedTournament wanted{config.Type(), config.Interval().GetTimeNextPoint(now)};
-    if (auto* prizes = config.DefaultRewardsConfig()) wanted.prizes = prizes->UniqueID();
+    const SavedTournament wanted{config.Type(), config.Interval().GetTimeNextPoint(now)};
     auto known = std::ranges::find_if(
         others, [&](auto& one) { return one->type == wanted.type && one->endTime == wanted.endTime; });
     created |= known == others.end();
@@ -193,16 +191,11 @@ TournamentConfig* TournamentsController::FindTournamentConfig(TournamentType typ
 TournamentRewardsConfig* TournamentsController::FindTournamentRewardsConfig(const std::string& uniqueID) const {
   return _rewardsConfigs->Find(uniqueID);
 }
-TournamentRewardsConfig* TournamentsController::PrizesOf(const SavedTournament& tournament) const {
-  auto other = std::ranges::find(_rewardsOverrides, tournament.type, &TournamentRewardOverrideEntry::type);
-  if (other != _rewardsOverrides.end()) return other->overrideRewards.get();
-  if (TournamentRewardsConfig* promised = FindTournamentRewardsConfig(tournament.prizes)) return promised;
-  TournamentConfig* config = FindTournamentConfig(tournament.type);
-  return config ? config->DefaultRewardsConfig() : nullptr;
-}
 TournamentRewardsConfig* TournamentsController::GetTournamentRewardsConfig(TournamentType type) const {
-  const Tournament running = FindActiveClientTournamentData(type);
-  return PrizesOf(running ? *running : SavedTournament{type});
+  auto other = std::ranges::find(_rewardsOverrides, type, &TournamentRewardOverrideEntry::type);
+  if (other != _rewardsOverrides.end()) return other->overrideRewards.get();
+  TournamentConfig* config = FindTournamentConfig(type);
+  return config ? config->DefaultRewardsConfig() : nullptr;
 }
 std::string TournamentsController::GetLeaderboardName(const ClientTournamentData& tournament) {
   return fmt::format("{}_{}", engine::EnumText(tournament.type), tournament.endTime);
@@ -337,13 +330,8 @@ void TournamentsController::LoadData() {
   TournamentsSaves saves;
   _saved->Load(saves);
   _paid = std::move(saves.paid);
-  for (SavedTournament& saved : saves.activeTournaments) {
-    const TournamentConfig* config = FindTournamentConfig(saved.type);
-    // Earlier versions promised four times more crystals than later ones do, and didn't note it.
-    if (saved.prizes.empty() && config && config->DefaultRewardsConfig())
-      saved.prizes = "full_" + config->DefaultRewardsConfig()->UniqueID();
+  for (const SavedTournament& saved : saves.activeTournaments)
     _ended.push_back(std::make_shared<ClientTournamentData>(saved));
-  }
   if (SortTournaments()) SaveData();
 }
 void TournamentsController::SaveWhatWaits() {

@@ -23,7 +23,6 @@ struct SavedTournament {  // points come back from the leaderboard; only those t
   int64_t endTime = 0;      // Unix seconds
   int64_t unsentTotal = 0;  // a whole score that the leaderboard hasn't confirmed
   int64_t collected = 0;    // points won while the leaderboard hadn't told what the player had before
-  std::string prizes;       // that it promises, by their id, unless an operator has chosen others
 };
 struct TournamentsSaves {
   CLASS(TournamentsSaves, void)
@@ -84,7 +83,7 @@ class TournamentsController : public engine::Component, public Drav::IInitializa
   Tournament FindActiveClientTournamentData(TournamentType type) const;
   TournamentConfig* FindTournamentConfig(TournamentType type) const;
   TournamentRewardsConfig* FindTournamentRewardsConfig(const std::string& uniqueID) const;
-  TournamentRewardsConfig* GetTournamentRewardsConfig(TournamentType type) const;  // of the running one
+  TournamentRewardsConfig* GetTournamentRewardsConfig(TournamentType type) const;
   static std::string GetLeaderboardName(const ClientTournamentData& tournament);
 
   void SynchronizeLeaderboards(bool syncEntries);
@@ -102,7 +101,6 @@ class TournamentsController : public engine::Component, public Drav::IInitializa
   engine::Task<void> SynchronizeAllAsync(bool syncEntries, engine::CancelToken token);
   bool CompleteEndedTournaments();
   bool SortTournaments();
-  TournamentRewardsConfig* PrizesOf(const SavedTournament& tournament) const;
   void GiveRewards(const ClientTournamentData& tournament) const;
   void UpdateScore(TournamentType type, int64_t value, ScoreUpdateType mode);
   void SetLeaderboardScore(const Tournament& tournament);

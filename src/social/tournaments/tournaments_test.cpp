@@ -235,20 +235,6 @@ TEST_CASE("scores reach the leaderboard, and prizes the player") {
     CHECK(world.Controller->GetTournamentRewardsConfig(TotalDriftScore)->UniqueID() == "double");
     CHECK(world.Controller->GetTournamentRewardsConfig(MaxDriftScore)->UniqueID() == "daily");
   }
-  SUBCASE("a cup that began in an earlier version pays what it promised") {
-    auto crystals = [&] {
-      return world.Controller->GetTournamentRewardsConfig(TotalDriftScore)->GetSlotForPosition(2)->Rewards()[0];
-    };
-    CHECK(crystals().GetNumericValue() == 80);
-    engine::world.ClearScene();
-    Drav::GameData::Current().SetString(TournamentsController::SAVE_KEY, R"({"aT":[{"t":0,"eT":1889136000}]})");
-    world.Enter();
-    CHECK(crystals().GetNumericValue() == 320);
-    world.Now = drift->endTime + 60;
-    world.Enter();
-    CHECK(crystals().GetNumericValue() == 80);  // the next one
-    CHECK(Drav::GameData::Current().GetString(Drav::UniversalReward::SAVE_KEY, "").find("320") != std::string::npos);
-  }
   SUBCASE("the end of a day and of the week, while he drifts on") {
     world.Now = tournaments.FindActiveClientTournamentData(MaxDriftScore)->endTime;
     world.Wait(2);
