@@ -96,7 +96,6 @@ engine::Task<void> TournamentsControllerUI::DisplayPanelAsync(engine::CancelToke
   _textTournamentName->Show("");
   co_await engine::Until([this] { return _controller && _controller->IsInited(); }, token);
   _controller->SynchronizeRemainingTimes();
-  _controller->UpdatePlayerData();
   DisplayButtons();
   if (!_controller->ActiveTournaments().empty()) DisplayTournament(_controller->ActiveTournaments().front()->type);
 }

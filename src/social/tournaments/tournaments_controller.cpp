@@ -83,27 +83,20 @@ engine::Task<void> TournamentsController::InitializeAsync() {
   co_await engine::Until([this] { return !_synchronizing; }, life);
   if (CompleteEndedTournaments()) SaveData();
   _inited = true;
-  Drav::PlayerData::OnNickNameChanged.Add(this, [this](const std::string&) { UpdatePlayerData(); });
 }
 
 void TournamentsController::UpdatePlayerData() {
   // The identifier itself is the chat's login, and everybody can read a leaderboard.
   std::string identifier = Drav::Data::PlayerData::GetUserIdentifier();
   const std::string id = identifier.empty() ? "" : engine::Fingerprint(identifier);
-  if (std::exchange(_selfPlayerID, id) != id && _saved) {  // another chat, or another save
+  const bool isAnother = std::exchange(_selfPlayerID, id) != id;  // another chat, or another save
+  if (isAnother && _saved) {
     SaveData();
     LoadData();
   }
-  const std::string name = Nickname::NicknameManager::GetModifiedNickname(Drav::Data::PlayerData::GetUserExtId(),
-                                                                          Drav::Data::PlayerData::GetNickName());
-  if (std::exchange(_selfPlayerName, name) == name) return;
-  // A row bears the name that came with its last score.
-  for (const Tournament& tournament : std::vector(_activeTournaments)) {
-    if (tournament->selfLeaderboardEntry) tournament->selfLeaderboardEntry->userName = name;
-    if (tournament->score <= 0 || tournament->lastTimeSelfSynchronized <= 0) continue;
-    tournament->SetScore(tournament->score);
-    SetLeaderboardScore(tournament);
-  }
+  if (isAnother || _selfPlayerName.empty())
+    _selfPlayerName = Nickname::NicknameManager::GetModifiedNickname(Drav::Data::PlayerData::GetUserExtId(),
+                                                                     Drav::Data::PlayerData::GetNickName());
 }
 
 void TournamentsController::CaptureRewardsOverrides() {
@@ -299,10 +292,10 @@ engine::Task<bool> TournamentsController::SynchronizeLeaderboardAsync(Tournament
     LeaderboardEntry& unranked = tournament->selfLeaderboardEntry.emplace();
     unranked.leaderboardName = name;
     unranked.userId = _selfPlayerID;
+    unranked.userName = _selfPlayerName;
     unranked.position = -1;
   }
-  tournament->selfLeaderboardEntry->userName = _selfPlayerName;  // the answer may be older than both
-  tournament->selfLeaderboardEntry->points = tournament->score;
+  tournament->selfLeaderboardEntry->points = tournament->score;  // the answer may be older
   co_return own.IsAnswered;
 }
 

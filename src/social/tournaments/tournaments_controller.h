@@ -89,7 +89,6 @@ class TournamentsController : public engine::Component, public Drav::IInitializa
   void SynchronizeLeaderboards(bool syncEntries);
   engine::Task<bool> SynchronizeLeaderboardAsync(Tournament tournament, bool syncEntries);
   void SynchronizeRemainingTimes();
-  void UpdatePlayerData();  // his name also changes with his gang and with premium
 
  protected:
   void OnUpdate() override;
@@ -98,6 +97,7 @@ class TournamentsController : public engine::Component, public Drav::IInitializa
  private:
   enum class ScoreUpdateType : int32_t { Increase, Set, SetMax };
   engine::Task<void> InitializeAsync();
+  void UpdatePlayerData();
   engine::Task<void> SynchronizeAllAsync(bool syncEntries, engine::CancelToken token);
   bool CompleteEndedTournaments();
   bool SortTournaments();

@@ -12,8 +12,6 @@
 #include "platform/bridge/flag_service.h"
 #include "quests/quest_controller.h"
 #include "social/chat/chat_module.h"
-#include "social/chat/user_manager.h"
-#include "social/clans/client_attributes.h"
 #include "social/clans/nickname_manager.h"
 #include "social/testing.h"
 
@@ -126,11 +124,6 @@ TEST_CASE("scores reach the leaderboard, and prizes the player") {
     world.Controller->IncreaseScore(TotalDriftScore, 50);
     world.Wait(1);
     CHECK(world.Top(TotalDriftScore)[1].points == 800);
-  }
-  SUBCASE("a new name stands in the list at once") {
-    REQUIRE(world.Result(TesselChat::Chat::UserManager->UpdateUserName("Renamed")));
-    CHECK(world.StepUntil([&] { return world.Top(TotalDriftScore)[1].userName == "Renamed"; }));
-    CHECK(drift->selfLeaderboardEntry->userName == "Renamed");
   }
   SUBCASE("a leaderboard that fails takes no points away, and gets those that were won meanwhile") {
     engine::LogCapture failures;
@@ -313,9 +306,7 @@ TEST_CASE("the panel shows who leads") {
   const char* names[] = {"Lena",  "Otto99", "Mira", "Rook", "Jonas", "Pip",
                          "Tansy", "Big Al", "Zoe",  "Kit",  "Vera",  "Moss"};
   for (int i = 0; i < 12; ++i) world.OtherScores(TotalDriftScore, names[i], 48000 / (i + 1));
-  auto& attributes = TesselChat::Attributes::ClientAttributesController::ClientAttributes;
   for (bool phone : {false, true}) {
-    attributes["hasPremium"] = phone ? "True" : "False";  // bought between the two visits
     engine::ui::Stage stage(phone ? engine::ui::TestScreen::SmallPhone() : engine::ui::TestScreen::Desktop(),
                             phone ? "ru" : "en");
     auto& panel = *stage.New("tournaments/panel")->Get<TournamentsControllerUI>();
@@ -334,5 +325,4 @@ TEST_CASE("the panel shows who leads") {
     CHECK(panel.SelectedTournament()->type == TotalDistanceDriven);
     panel.Close();
   }
-  attributes.clear();
 }
