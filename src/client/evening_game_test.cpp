@@ -74,7 +74,7 @@ TEST_CASE("an evening: friends, a gang, a chat that goes and comes, a drift, and
   servers.Date = "2040-01-16 11:00:00";
   servers.StartGameServer();
   Player later(servers, "Ann", R"(
-    until scenes/garage 90; take *Place 1 in “Drift points” 90; picture 5 prize; recover 90
+    until scenes/garage 90; take key_received_tournament_reward 90; picture 5 prize; recover 90
     click buttonClan; until TrophyClanPreviewItem 90; click buttonTrophies; until *Drifters; picture 6 cup; quit)");
   CHECK(later.Finish());
 }

@@ -15,7 +15,6 @@ using Kelto::NumberPlateSystem::NumberPlateManager;
 DESCRIBE(BaseRewardData) {
   FIELD(Type).As("t");
   FIELD(TitleViewLocalizationKey).As("tVLK");
-  FIELD(Caption).As("cap");
 }
 DESCRIBE(IntRewardData) {
   STORED_AS("Drav.UI.Common.Rewards.IntRewardData");

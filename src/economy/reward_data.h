@@ -36,7 +36,6 @@ class BaseRewardData {  // one thing that waits to be taken
   using OnUse = std::function<void()>;
   RewardType Type{};
   std::string TitleViewLocalizationKey;  // "": the panel's own title
-  std::string Caption;                   // what it was won for, as the player reads it
   bool GivePlayerOnUse = true;           // false: it was credited already, and is only shown
   bool IsUsed = false;
   OnUse OnUsed;

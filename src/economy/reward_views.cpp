@@ -79,7 +79,7 @@ DESCRIBE(RewardView) {
 DESCRIBE(NumberPlateRewardView) { FIELDS(m_NumberPlateUI); }
 DESCRIBE(UniversalRewardRarityView) { DescribeStates(d); }
 DESCRIBE(UniversalRewardPanel) {
-  FIELDS(ContentRewardView, m_TextTitle, m_TextCaption, m_TextWaiting, m_DefaultTitle, m_Animations, m_ViewController);
+  FIELDS(ContentRewardView, m_TextTitle, m_TextWaiting, m_DefaultTitle, m_Animations, m_ViewController);
   METHOD(Use);
 }
 DESCRIBE(Confetti) { FIELDS(m_Count, m_Colors); }
@@ -177,11 +177,6 @@ BaseRewardView* RewardViewFactory::CreateRewardView(BaseRewardData& data, engine
 }
 void RewardViewFactory::ReturnView(BaseRewardView* view) {
   if (view) engine::world.Destroy(&view->Object());
-}
-
-void UniversalRewardPanel::ShowCaption(const std::string& text) {
-  m_TextCaption->Object().SetActive(!text.empty());
-  m_TextCaption->ShowPlain(text);
 }
 
 void UniversalRewardPanel::Initialize(BaseRewardView* view, UniversalRewardRarity rarity,

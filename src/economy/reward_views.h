@@ -132,13 +132,12 @@ class UniversalRewardPanel : public BasePanel {
   bool IsBusy = false;  // until the player takes what is shown
   engine::Ref<engine::SceneObject> ContentRewardView;
   void Initialize(BaseRewardView* view, UniversalRewardRarity rarity, const std::string& overrideTitleKey);
-  void ShowCaption(const std::string& text);  // under the title
   void ShowWaiting(int count);                // what comes after it
   void Use();
 
  private:
   engine::Ref<BaseRewardView> m_RewardView;
-  engine::Ref<engine::ui::Text> m_TextTitle, m_TextCaption, m_TextWaiting;
+  engine::Ref<engine::ui::Text> m_TextTitle, m_TextWaiting;
   UniversalString m_DefaultTitle;
   std::vector<engine::Ref<Scaler>> m_Animations;  // start anew with each reward
   engine::Ref<UniversalRewardRarityView> m_ViewController;

@@ -38,14 +38,13 @@ void UniversalReward::ShowShopItem(const IPresentedItem* shopItem, bool addOnUse
   if (shopItem) Enqueue(std::make_unique<ShopItemRewardData>(*shopItem), addOnUse, std::move(onUse));
 }
 void UniversalReward::ShowReward(const Reward& reward, float numericMultilier, OnUse onUse,
-                                 std::string titleViewLocalizationKey, std::string caption) {
+                                 std::string titleViewLocalizationKey) {
   if (reward.IsNull()) {
     engine::LogError("Reward is Null!!! Cant show Reward!!!");
     return;
   }
-  auto data = std::make_unique<RewardData>(reward, numericMultilier);
-  data->Caption = std::move(caption);
-  Enqueue(std::move(data), true, std::move(onUse), std::move(titleViewLocalizationKey));
+  Enqueue(std::make_unique<RewardData>(reward, numericMultilier), true, std::move(onUse),
+          std::move(titleViewLocalizationKey));
 }
 void UniversalReward::ShowRewardsPack(const RewardsPack& rewardsPack, float numericMultilier, const OnUse& onUse,
                                       const std::string& titleViewLocalizationKey) {
@@ -157,7 +156,6 @@ engine::Task<void> UniversalReward::Present(engine::CancelToken token) {
     engine::Ref<BaseRewardView> view = RewardViewFactory::CreateRewardView(*m_CurrentReward, *panel->ContentRewardView);
     panel->Open();
     panel->Initialize(view.get(), m_CurrentReward->Rarity(), m_CurrentReward->TitleViewLocalizationKey);
-    panel->ShowCaption(m_CurrentReward->Caption);
     ShowWaiting();
     co_await engine::Until([panel] { return !panel || !panel->IsBusy; }, token);
     if (!panel) continue;  // it went with its scene: shown again

@@ -40,7 +40,7 @@ class UniversalReward {
   static void ShowUnlockNoAds(bool addOnUse = true, OnUse onUse = {});
   static void ShowShopItem(const IPresentedItem* shopItem, bool addOnUse = true, OnUse onUse = {});
   static void ShowReward(const Reward& reward, float numericMultilier = 1, OnUse onUse = {},
-                         std::string titleViewLocalizationKey = {}, std::string caption = {});
+                         std::string titleViewLocalizationKey = {});
   static void ShowRewardsPack(const RewardsPack& rewardsPack, float numericMultilier = 1, const OnUse& onUse = {},
                               const std::string& titleViewLocalizationKey = {});
   static void ShowNumberPlate(const std::string& vehicleID, const NumberPlateData& plateData, bool addOnUse = true,

@@ -6,7 +6,6 @@
 #include "data/player_data.h"
 #include "economy/universal_reward.h"
 #include "engine/net/token.h"
-#include "engine/text/localization.h"
 #include "foundation/clock.h"
 #include "net/service/read_json.h"
 #include "platform/bridge/remote_config.h"
@@ -143,11 +142,8 @@ void TournamentsController::GiveRewards(const ClientTournamentData& tournament) 
   TournamentRewardsConfig* rewards = GetTournamentRewardsConfig(tournament.type);
   const TournamentRewardsSlot* slot = rewards ? rewards->GetSlotForPosition(tournament.Position()) : nullptr;
   if (!slot) return;
-  const TournamentConfig* config = FindTournamentConfig(tournament.type);
-  const std::string caption = engine::FormatText(engine::Translate("tournament_prize_for"), tournament.Position(),
-                                                 config ? config->Name() : std::string());
   for (const Reward& reward : slot->Rewards())
-    if (!reward.IsNull()) Drav::UniversalReward::ShowReward(reward, 1, {}, "key_received_tournament_reward", caption);
+    if (!reward.IsNull()) Drav::UniversalReward::ShowReward(reward, 1, {}, "key_received_tournament_reward");
 }
 
 // By the date: those that run now, which are created where they are missing, and the others. These wait for their own
