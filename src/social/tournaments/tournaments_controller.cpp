@@ -146,24 +146,25 @@ void TournamentsController::GiveRewards(const ClientTournamentData& tournament) 
     if (!reward.IsNull()) Drav::UniversalReward::ShowReward(reward, 1, {}, "key_received_tournament_reward");
 }
 
-// By the date: those that run now, which are created where they are missing, and the others. These wait for their own
-// end, as that date may be wrong. True: some are new.
+// By the date: those that run now, where new ones come last, and the others. These wait for their own end, as that date
+// may be wrong. True: some are new.
 bool TournamentsController::SortTournaments() {
-  const int64_t now = CurrentUnixTime();
-  bool created = false;
-  std::vector<Tournament> others = std::exchange(_activeTournaments, {});
-  std::ranges::move(std::exchange(_ended, {}), std::back_inserter(others));
-  _tournamentConfigs->ForEach([&](const TournamentConfig& config) {  // the panel shows them in this order
-    const SavedTournament wanted{config.Type(), config.Interval().GetTimeNextPoint(now)};
-    auto known = std::ranges::find_if(
-        others, [&](auto& one) { return one->type == wanted.type && one->endTime == wanted.endTime; });
-    created |= known == others.end();
-    _activeTournaments.push_back(known == others.end() ? std::make_shared<ClientTournamentData>(wanted) : *known);
-    _activeTournaments.back()->RecalculateRemainedTime(now);
-    if (known != others.end()) others.erase(known);
+  std::vector<Tournament> known = std::exchange(_activeTournaments, {});
+  std::ranges::move(std::exchange(_ended, {}), std::back_inserter(known));
+  std::vector<SavedTournament> missing;
+  _tournamentConfigs->ForEach([&](const TournamentConfig& config) {
+    missing.push_back({config.Type(), config.Interval().GetTimeNextPoint(CurrentUnixTime())});
   });
-  _ended = std::move(others);
-  return created;
+  for (const Tournament& one : known) {
+    const bool runs = std::erase_if(missing, [&](const SavedTournament& wanted) {
+      return wanted.type == one->type && wanted.endTime == one->endTime;
+    });
+    (runs ? _activeTournaments : _ended).push_back(one);
+  }
+  for (const SavedTournament& wanted : missing)
+    _activeTournaments.push_back(std::make_shared<ClientTournamentData>(wanted));
+  SynchronizeRemainingTimes();
+  return !missing.empty();
 }
 
 TournamentsController::Tournament TournamentsController::FindActiveClientTournamentData(TournamentType type) const {

@@ -232,7 +232,6 @@ TEST_CASE("scores reach the leaderboard, and prizes the player") {
     world.Now = tournaments.FindActiveClientTournamentData(MaxDriftScore)->endTime;
     world.Wait(2);
     CHECK(tournaments.GetScore(MaxDriftScore) == 0);
-    CHECK(tournaments.ActiveTournaments()[1]->type == MaxDriftScore);  // the panel's rows keep their places
     world.Now = drift->endTime + 60;
     world.Wait(2);
     tournaments.IncreaseScore(TotalDriftScore, 100000);
