@@ -18,8 +18,7 @@ using engine::UrlEncoded;
 
 static engine::HttpRequest JsonRequest(std::string url, std::string method = "GET", std::string body = "") {
   engine::HttpRequest request{std::move(url), std::move(method), std::move(body)};
-  // A browser asks the server's leave for each address before it sends this header.
-  if (!request.Body.empty()) request.Headers = {{"Content-Type", "application/json"}};
+  request.Headers = {{"Content-Type", "application/json"}};
   return request;
 }
 
