@@ -7,7 +7,10 @@
 
 namespace TesselChat::UI {
 
-DESCRIBE(PeopleList) { FIELDS(header, container); }
+DESCRIBE(PeopleList) {
+  FIELD(header).Optional();
+  FIELD(container);
+}
 
 }  // namespace TesselChat::UI
 
@@ -16,7 +19,8 @@ namespace TesselChat::Modules::Friends::UI {
 using namespace TesselChat::UI;
 
 DESCRIBE(FriendItemController) {
-  FIELDS(title, subtitle, menu, badge, badgeCounter, onlineIndicator, selectedIndicator);
+  FIELDS(title, subtitle, menu, badge, badgeCounter, onlineIndicator);
+  FIELD(selectedIndicator).Optional();
   METHOD(OpenChat);
   METHOD(ShowMenu);
 }
@@ -74,7 +78,7 @@ void FriendItemController::UpdateBadge() {
   badge->SetActive(unread > 0);
 }
 void FriendItemController::UpdateSelection() {
-  selectedIndicator->SetActive(ChatClient::GetModule<ChatModule>().CurrentChat() == UserRoom);
+  if (selectedIndicator) selectedIndicator->SetActive(ChatClient::GetModule<ChatModule>().CurrentChat() == UserRoom);
 }
 
 void FriendItemController::OpenChat() { ChatClient::GetModule<ChatModule>().SetCurrentChat(UserRoom); }

@@ -81,7 +81,7 @@ class PeopleList : public ChatView {  // its header is seen only above somebody
   CLASS(PeopleList, ChatView)
  protected:
   template <class Row, class Item> void Fill(const std::vector<Item>& items, void (Row::*show)(const Item&)) {
-    header->SetActive(!items.empty());
+    if (header) header->SetActive(!items.empty());
     container->Fill<Row>(int(items.size()), [&](Row& row, int index) { (row.*show)(items[size_t(index)]); });
   }
 

@@ -12,15 +12,21 @@ namespace Drav::Clans::UI {
 
 DESCRIBE(BaseClanListItem) { METHOD(Click); }
 DESCRIBE(ClanListItem) {
-  FIELDS(m_SpriteIcon, m_TextClanRank, m_TextClanName, m_TextMembersCount, m_ButtonJoinRequest);
+  FIELD(m_SpriteIcon).Optional();
+  FIELDS(m_TextClanRank, m_TextClanName, m_TextMembersCount, m_ButtonJoinRequest);
 }
 DESCRIBE(ClanListItemClickable) { METHOD(ClickJoinRequest); }
 DESCRIBE(ClanRatingListItem) { FIELDS(m_TextClanName, m_TextClanValue, m_TextClanNumber, m_TrophyListPanel); }
 DESCRIBE(BaseClanListPanel) {
-  FIELDS(m_PageSize, m_TemplateListItem, m_Scroll, m_TextListEmpty, m_PaginationController);
+  FIELDS(m_PageSize, m_TemplateListItem, m_Scroll);
+  FIELD(m_TextListEmpty).Optional();
+  FIELD(m_PaginationController).Optional();
 }
 DESCRIBE(ClanListPanel) {}
-DESCRIBE(RatingClan) { FIELDS(m_LoadingPanel, m_Filters); }
+DESCRIBE(RatingClan) {
+  FIELD(m_LoadingPanel).Optional();
+  FIELD(m_Filters);
+}
 
 // ---- Rows ----
 
@@ -36,7 +42,7 @@ void ClanListItem::Rebuild(bool localUserInClan, bool localUserHasAnyJoinRequest
                            OnClick onClick) {
   m_OnClick = std::move(onClick);
   LocalUserRequestedThisClan = localUserRequestedThisClan;
-  m_SpriteIcon->Show(Clan->GetIconAsync());
+  if (m_SpriteIcon) m_SpriteIcon->Show(Clan->GetIconAsync());
   m_TextClanRank->Show(std::to_string(Clan->Rank + 1));
   m_TextClanName->ShowPlain(Clan->NameWithTagInBrackets());
   m_TextMembersCount->Show(std::to_string(Clan->MembersCount()));
@@ -64,6 +70,7 @@ void ClanRatingListItem::Rebuild(const std::string& textValue, int rank, OnClick
 void BaseClanListPanel::Initialize(ClanPanel& clanPanel) {
   BaseClanPanel::Initialize(clanPanel);
   m_ActiveClanListItem.Setup(*m_TemplateListItem, m_Scroll->Content()->Object());
+  if (!m_PaginationController) return;
   m_PaginationController->Initialize();
   m_PaginationController->OnPageChanged.Add(this, &BaseClanListPanel::InPage);
 }
@@ -98,11 +105,12 @@ void BaseClanListPanel::RefreshCurrentPage() {
   m_CurrentPage = std::clamp(m_CurrentPage, 0, std::max(m_TotalPages - 1, 0));
   const int first = m_CurrentPage * m_PageSize, end = std::min(first + m_PageSize, int(m_FilteredClans.size()));
   for (int index = first; index < end; ++index) InstantiateListItem(m_FilteredClans[size_t(index)], index);
-  m_TextListEmpty->SetActive(m_FilteredClans.empty());
+  if (m_TextListEmpty) m_TextListEmpty->SetActive(m_FilteredClans.empty());
   SetPagination();
 }
 
 void BaseClanListPanel::SetPagination() {
+  if (!m_PaginationController) return;
   m_PaginationController->SetPagination(m_CurrentPage, m_TotalPages);
   m_PaginationController->Object().SetActive(m_TotalPages > 1);
 }
@@ -194,10 +202,10 @@ void RatingClan::Initialize(ClanPanel& clanPanel) {
 }
 
 engine::Task<void> RatingClan::OnSelectedAsync(engine::CancelToken token) {
-  m_LoadingPanel->SetActive(true);
+  if (m_LoadingPanel) m_LoadingPanel->SetActive(true);
   engine::Task<void> refreshing = Manager().TournamentManager()->RefreshEvent();
   co_await refreshing.With(token);
-  m_LoadingPanel->SetActive(false);
+  if (m_LoadingPanel) m_LoadingPanel->SetActive(false);
   SetFilter(RatingClanFilterBy::ClanLevel, false);
   BaseClanListPanel::OnSelected();
 }

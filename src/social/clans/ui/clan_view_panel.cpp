@@ -13,7 +13,8 @@ using TesselChat::UI::AskAbout, TesselChat::UI::TellOutcome, TesselChat::UI::Tex
 
 DESCRIBE(MemberListItem) {
   FIELDS(m_Button, m_TextName, m_TextExperience, m_Frame, m_ColorIsMe, m_ColorAnotherPlayer);
-  FIELDS(m_OwnerObjects, m_MemberObjects, m_ThisPlayerObjects, m_AnotherPlayerObjects, m_TargetObjectForPopup);
+  FIELDS(m_OwnerObjects, m_MemberObjects, m_ThisPlayerObjects, m_AnotherPlayerObjects);
+  FIELD(m_TargetObjectForPopup).Optional();
   METHOD(Click);
 }
 DESCRIBE(ClanViewPanel) {

@@ -18,7 +18,7 @@ class MemberListItem : public engine::Component {
   void Selected() { m_Button->SetInteractable(false); }  // while its menu is open
   void Deselected() { m_Button->SetInteractable(!m_IsThisPlayer); }
   void Click() { m_OnClick(*this); }
-  const engine::SceneObject& PopupTarget() const { return *m_TargetObjectForPopup; }
+  const engine::SceneObject& PopupTarget() const { return m_TargetObjectForPopup ? *m_TargetObjectForPopup : Object(); }
 
  private:
   using Objects = std::vector<engine::Ref<engine::SceneObject>>;

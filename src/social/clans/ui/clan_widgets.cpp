@@ -56,7 +56,8 @@ void ButtonsOutlineManager::OnButtonClicked(int index) {
   buttons[size_t(index)]->SetInteractable(false);
 }
 void ButtonsOutlineManager::ClearCurrentOutline() {
-  for (auto& button : buttons) button->SetInteractable(true);
+  for (auto& button : buttons)
+    if (button) button->SetInteractable(true);
   _currentIndex = -1;
 }
 
