@@ -132,7 +132,7 @@ class UniversalRewardPanel : public BasePanel {
   bool IsBusy = false;  // until the player takes what is shown
   engine::Ref<engine::SceneObject> ContentRewardView;
   void Initialize(BaseRewardView* view, UniversalRewardRarity rarity, const std::string& overrideTitleKey);
-  void ShowWaiting(int count);                // what comes after it
+  void ShowWaiting(int count);  // what comes after it
   void Use();
 
  private:

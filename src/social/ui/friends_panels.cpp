@@ -69,9 +69,7 @@ void FriendItemController::SetFriend(const User& user) {
   UpdateSelection();
 }
 
-void FriendItemController::ShowName() {
-  title->Show(DecoratedName(m_User.ExtID, m_User.Name, m_User.Attributes));
-}
+void FriendItemController::ShowName() { title->Show(DecoratedName(m_User.ExtID, m_User.Name, m_User.Attributes)); }
 void FriendItemController::UpdateBadge() {
   int unread = ChatClient::GetModule<ChatModule>().CountUnread(UserRoom);
   badgeCounter->Show(std::to_string(unread));
