@@ -23,28 +23,28 @@ static void CallIfSet(const AdCall& call) {
   if (call) call();
 }
 
-void FullScreenAd::RestFor(double seconds) { m_NextAvailableTime = RealTime() + seconds; }
-bool FullScreenAd::IsRested() const { return RealTime() >= m_NextAvailableTime; }
+void FullScreenAd::RestFor(double seconds) { _nextAvailableTime = RealTime() + seconds; }
+bool FullScreenAd::IsRested() const { return RealTime() >= _nextAvailableTime; }
 
 const Spanlet::Modules::Ads::AdPlace* FullScreenAd::Begin(const std::string& placement, AdCall onOpen) {
-  m_Placement = placement;
-  m_OnOpen = std::move(onOpen);
-  if (!m_Manager.IsAdOnScreen()) m_Manager.PauseGame();
-  m_OnScreen = true;
-  return m_Manager.GetAdPlace(placement);
+  _placement = placement;
+  _onOpen = std::move(onOpen);
+  if (!_manager.IsAdOnScreen()) _manager.PauseGame();
+  _onScreen = true;
+  return _manager.GetAdPlace(placement);
 }
 void FullScreenAd::Opened() {
   OnOpen();
-  CallIfSet(std::exchange(m_OnOpen, {}));
-  OnAdShowAnalytics(m_Placement, false);
+  CallIfSet(std::exchange(_onOpen, {}));
+  OnAdShowAnalytics(_placement, false);
 }
 // The game runs again before anybody is told, so that whoever shows the next advert from inside a call finds it in
 // order.
 AdCall FullScreenAd::Ending(AdCall tell) {
-  return [this, manager = engine::Ref<AdsManager>(m_Manager), tell] {
+  return [this, manager = engine::Ref<AdsManager>(_manager), tell] {
     if (!manager) return;
-    m_OnOpen = {};
-    if (std::exchange(m_OnScreen, false) && !m_Manager.IsAdOnScreen()) m_Manager.ResumeGame();
+    _onOpen = {};
+    if (std::exchange(_onScreen, false) && !_manager.IsAdOnScreen()) _manager.ResumeGame();
     tell();
   };
 }
@@ -56,8 +56,8 @@ static AdCall Telling(engine::Event<>& everybody, AdCall caller) {
 }
 
 Interstitial::Interstitial(AdsManager& manager) : FullScreenAd(manager) {
-  m_Connections += XAds::Interstitial::OnShow.Add([this] {
-    RestFor(m_Manager.InterstitialInterval);
+  _connections += XAds::Interstitial::OnShow.Add([this] {
+    RestFor(_manager.InterstitialInterval);
     Opened();
   });
 }
@@ -68,7 +68,7 @@ void Interstitial::Show(const std::string& placement, AdCall onClose, AdCall onE
     bool skipped = IsReady();
     CallIfSet(onError);
     if (!skipped) return;
-    RestFor(m_Manager.InterstitialInterval);
+    RestFor(_manager.InterstitialInterval);
     OnAdShowAnalytics(placement, true);
     return;
   }
@@ -78,7 +78,7 @@ void Interstitial::Show(const std::string& placement, AdCall onClose, AdCall onE
 }
 
 Rewarded::Rewarded(AdsManager& manager) : FullScreenAd(manager) {
-  m_Connections += XAds::Rewarded::OnShow.Add([this] { Opened(); });
+  _connections += XAds::Rewarded::OnShow.Add([this] { Opened(); });
 }
 bool Rewarded::IsReady() const { return AdsManager::IsAllAdsRemoved() || (XAds::Rewarded::IsReady() && IsRested()); }
 
@@ -90,7 +90,7 @@ void Rewarded::Show(const std::string& placement, AdCall onOpen, AdCall onClose,
     return;
   }
   if (!IsReady()) return CallIfSet(onError);
-  RestFor(m_Manager.RewardedInterval);
+  RestFor(_manager.RewardedInterval);
   const AdCall closed = Telling(OnClose, onClose);
   const AdCall earned = [rewarded = Telling(OnRewarded, onRewarded), closed] {
     rewarded();

@@ -22,24 +22,24 @@ class FullScreenAd {
  public:
   engine::Event<> OnOpen, OnClose, OnError;
   engine::Event<const std::string&, bool> OnAdShowAnalytics;  // the place; true: skipped, thanks to a privilege
-  bool IsOnScreen() const { return m_OnScreen; }
+  bool IsOnScreen() const { return _onScreen; }
   void RestFor(double seconds);  // until then it isn't ready
 
  protected:
-  explicit FullScreenAd(AdsManager& manager) : m_Manager(manager) {}
+  explicit FullScreenAd(AdsManager& manager) : _manager(manager) {}
   bool IsRested() const;
   const Spanlet::Modules::Ads::AdPlace* Begin(const std::string& placement, AdCall onOpen);
   void Opened();
   AdCall Ending(AdCall tell);  // for the advertising service to call
 
-  AdsManager& m_Manager;
-  engine::Connections m_Connections;
+  AdsManager& _manager;
+  engine::Connections _connections;
 
  private:
-  std::string m_Placement;
-  AdCall m_OnOpen;
-  double m_NextAvailableTime = 0;
-  bool m_OnScreen = false;
+  std::string _placement;
+  AdCall _onOpen;
+  double _nextAvailableTime = 0;
+  bool _onScreen = false;
 };
 
 // An advert that may interrupt: it keeps its distance from the one before, and privileges remove it.

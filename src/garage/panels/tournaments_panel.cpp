@@ -14,7 +14,7 @@ DESCRIBE(TournamentEntryUI) {
   FIELDS(_imagePosition, _imageColorsAtPosition, _textPosition, _textName, _textScore, _rewardUI, _selfPlayerHighlight);
 }
 DESCRIBE(TournamentsControllerUI) {
-  FIELDS(_buttons, _tabs, _entriesUI, _selfEntryUI, _textTournamentName, _textTimer, _textTimerFormat);
+  FIELDS(_parentButtonsUI, _tabs, _parentEntriesUI, _selfEntryUI, _textTournamentName, _textTimer, _textTimerFormat);
   FIELDS(_panelInfo, _panelSynchronizing, _empty, _unanswered, _header);
   METHOD(ShowInfo);
   METHOD(GotoClans);
@@ -92,7 +92,7 @@ engine::Task<void> TournamentsControllerUI::DisplayPanelAsync(engine::CancelToke
   _panelSynchronizing->SetActive(true);
   for (auto& notice : {_empty, _unanswered}) notice->SetActive(false);
   _selfEntryUI->Object().SetActive(false);
-  _entriesUI->Fill<TournamentEntryUI>(0, [](TournamentEntryUI&, int) {});
+  _parentEntriesUI->Fill<TournamentEntryUI>(0, [](TournamentEntryUI&, int) {});
   _textTournamentName->Show("");
   co_await engine::Until([this] { return _controller && _controller->IsInited(); }, token);
   _controller->SynchronizeRemainingTimes();
@@ -105,9 +105,10 @@ void TournamentsControllerUI::DisplayButtons() {
   for (auto& tournament : _controller->ActiveTournaments())
     if (auto* config = _controller->FindTournamentConfig(tournament->type)) shown.push_back(config);
   if (shown.empty()) engine::LogError("Error Display Buttons!!! No Active Tournaments");
-  _buttons->Fill<TournamentTypeOptionButtonUI>(int(shown.size()), [&](TournamentTypeOptionButtonUI& tab, int index) {
-    tab.Display(shown[size_t(index)], [this](TournamentType type) { DisplayTournament(type); });
-  });
+  _parentButtonsUI->Fill<TournamentTypeOptionButtonUI>(
+      int(shown.size()), [&](TournamentTypeOptionButtonUI& tab, int index) {
+        tab.Display(shown[size_t(index)], [this](TournamentType type) { DisplayTournament(type); });
+      });
 }
 
 bool TournamentsControllerUI::NeedSynchronize(const ClientTournamentData& tournament) {
@@ -124,13 +125,13 @@ void TournamentsControllerUI::DisplayTournament(TournamentType type) {
 engine::Task<void> TournamentsControllerUI::DisplayTournamentAsync(TournamentType type, engine::CancelToken token) {
   _panelSynchronizing->SetActive(true);
   for (auto& notice : {_empty, _unanswered}) notice->SetActive(false);
-  const auto& tabs = _buttons->All();
+  const auto& tabs = _parentButtonsUI->All();
   for (size_t i = 0; i < tabs.size(); ++i) {
     auto* tab = tabs[i]->Get<TournamentTypeOptionButtonUI>();
     tab->SetSelected(tab->Config() && tab->Config()->Type() == type);
     if (tab->IsSelected()) _tabs->Select(int(i), false);
   }
-  _entriesUI->Fill<TournamentEntryUI>(0, [](TournamentEntryUI&, int) {});
+  _parentEntriesUI->Fill<TournamentEntryUI>(0, [](TournamentEntryUI&, int) {});
   auto tournament = _controller->FindActiveClientTournamentData(type);
   TournamentConfig* config = _controller->FindTournamentConfig(type);
   if (!tournament || !config) {
@@ -149,11 +150,12 @@ engine::Task<void> TournamentsControllerUI::DisplayTournamentAsync(TournamentTyp
   // Rows are filled while the player scrolls, and a late answer may replace the tournament's list meanwhile.
   const auto entries = tournament->leaderboardEntries.value_or(std::vector<LeaderboardEntry>());
   const int count = int(entries.size());
-  _entriesUI->Fill<TournamentEntryUI>(count, [=, id = _controller->SelfPlayerID()](TournamentEntryUI& row, int index) {
-    const LeaderboardEntry& entry = entries[size_t(index)];
-    row.Display(entry, *config, rewards, entry.userId == id, false, true);
-  });
-  _entriesUI->ShowRow(0, 0);
+  _parentEntriesUI->Fill<TournamentEntryUI>(count,
+                                            [=, id = _controller->SelfPlayerID()](TournamentEntryUI& row, int index) {
+                                              const LeaderboardEntry& entry = entries[size_t(index)];
+                                              row.Display(entry, *config, rewards, entry.userId == id, false, true);
+                                            });
+  _parentEntriesUI->ShowRow(0, 0);
   _empty->SetActive(count == 0 && tournament->leaderboardEntries);
   _unanswered->SetActive(!tournament->leaderboardEntries);
   _panelSynchronizing->SetActive(false);

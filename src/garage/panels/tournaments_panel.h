@@ -65,9 +65,9 @@ class TournamentsControllerUI : public Drav::UI::BasePanel {
   void DisplayButtons();
   void UpdateTimer();
 
-  engine::Ref<engine::ui::Rows> _buttons;
+  engine::Ref<engine::ui::Rows> _parentButtonsUI;
   engine::Ref<engine::ui::Tabs> _tabs;
-  engine::Ref<engine::ui::List> _entriesUI;
+  engine::Ref<engine::ui::List> _parentEntriesUI;
   engine::Ref<TournamentEntryUI> _selfEntryUI;
   engine::Ref<engine::ui::Text> _textTournamentName, _textTimer;
   Utils::UniversalString _textTimerFormat;

@@ -16,7 +16,7 @@ using TesselChat::ChatClient;
 
 DESCRIBE(PlayerRoomBoardConfig) { FIELDS(LeaderboardID, LeaderboardName, LeaderboardIcon); }
 DESCRIBE(PlayerRoomBoardEntryUI) {
-  FIELDS(m_TextRank, m_TextName, m_TextScore, m_ButtonAction, m_NormalColor, m_HighlightColor);
+  FIELDS(_textRank, _textName, _textScore, _buttonAction, _normalColor, _highlightColor);
   METHOD(Click);
 }
 DESCRIBE(PlayerBoardPopupReportUI) {}
@@ -29,14 +29,14 @@ static LevelRoomManager* Room() {  // none in a level that is played alone
 }
 
 void PlayerRoomBoardEntryUI::Display(const PlayerRoomBoardEntry& entry, Callback callback) {
-  m_Entry = entry;
-  m_Callback = std::move(callback);
-  m_TextRank->Show(std::to_string(entry.rank));
-  m_TextName->Show((entry.isAdmin ? Drav::TextHelper::GetSpriteText("Admin") + " " : "") +
-                   engine::ui::Escaped(entry.name));
-  m_TextScore->Show(std::to_string(entry.score));
-  m_ButtonAction->SetActive(!entry.isMine);
-  Get<engine::ui::Plate>()->SetFill(entry.isMine ? m_HighlightColor : m_NormalColor);
+  _entry = entry;
+  _callback = std::move(callback);
+  _textRank->Show(std::to_string(entry.rank));
+  _textName->Show((entry.isAdmin ? Drav::TextHelper::GetSpriteText("Admin") + " " : "") +
+                  engine::ui::Escaped(entry.name));
+  _textScore->Show(std::to_string(entry.score));
+  _buttonAction->SetActive(!entry.isMine);
+  Get<engine::ui::Plate>()->SetFill(entry.isMine ? _highlightColor : _normalColor);
 }
 
 void PlayerBoardPopupReportUI::Show(const std::string& playerName, Callback callback) {

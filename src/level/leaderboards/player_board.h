@@ -26,16 +26,16 @@ class PlayerRoomBoardEntryUI : public engine::Component {
  public:
   using Callback = std::function<void(PlayerRoomBoardEntryUI&)>;
   void Display(const PlayerRoomBoardEntry& entry, Callback callback);
-  const PlayerRoomBoardEntry& Entry() const { return m_Entry; }
-  engine::SceneObject& ActionButton() const { return *m_ButtonAction; }
-  void Click() { m_Callback(*this); }
+  const PlayerRoomBoardEntry& Entry() const { return _entry; }
+  engine::SceneObject& ActionButton() const { return *_buttonAction; }
+  void Click() { _callback(*this); }
 
  private:
-  engine::Ref<engine::ui::Text> m_TextRank, m_TextName, m_TextScore;
-  engine::Ref<engine::SceneObject> m_ButtonAction;
-  engine::ui::Tint m_NormalColor = engine::ui::White, m_HighlightColor = engine::ui::White;
-  PlayerRoomBoardEntry m_Entry;
-  Callback m_Callback;
+  engine::Ref<engine::ui::Text> _textRank, _textName, _textScore;
+  engine::Ref<engine::SceneObject> _buttonAction;
+  engine::ui::Tint _normalColor = engine::ui::White, _highlightColor = engine::ui::White;
+  PlayerRoomBoardEntry _entry;
+  Callback _callback;
 };
 
 class PlayerBoardPopupReportUI : public TesselChat::UI::ChatDialog {

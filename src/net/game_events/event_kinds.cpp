@@ -177,22 +177,22 @@ std::string DeliveryEvent::ToDebugString() const {
   return ServerBaseEvent::ToDebugString() + "\nProp: " + (m_EventProp ? m_EventProp->ToDebugString() : "null");
 }
 
-void EventFactory::BeginRound(const Common::GameEvents::EventSystemSetup& setup) {
-  m_Round.clear();
+void EventFactory::RebuildEvents(const Common::GameEvents::EventSystemSetup& setup) {
+  m_CurrentListEvents.clear();
   for (auto& kind : s_Kinds)
     if (const EventSetup* event = setup.TryGetEventById(kind.Id); event && event->IsEnabled)
-      m_Round.push_back(kind.Create);
-  engine::random.Shuffle(m_Round);
+      m_CurrentListEvents.push_back(kind.Create);
+  engine::random.Shuffle(m_CurrentListEvents);
 }
 
 std::unique_ptr<ServerBaseEvent> EventFactory::Take(EventManager& context, bool mayRepeat, bool mayWait) {
   const int players = std::max(1, int(context.RegisteredMembers().size()));
-  for (auto kind = m_Round.begin(); kind != m_Round.end(); ++kind) {
-    if (*kind == m_Last && !mayRepeat) continue;
+  for (auto kind = m_CurrentListEvents.begin(); kind != m_CurrentListEvents.end(); ++kind) {
+    if (*kind == m_LastEventFactory && !mayRepeat) continue;
     auto event = (*kind)(context);
     if (event->MinPlaying() > players && !mayWait) continue;
-    m_Last = *kind;
-    m_Round.erase(kind);
+    m_LastEventFactory = *kind;
+    m_CurrentListEvents.erase(kind);
     return event;
   }
   return nullptr;
@@ -200,7 +200,7 @@ std::unique_ptr<ServerBaseEvent> EventFactory::Take(EventManager& context, bool 
 
 std::unique_ptr<ServerBaseEvent> EventFactory::Create(EventManager& context) {
   if (auto event = Take(context, false, false)) return event;
-  BeginRound(context.Setup);
+  RebuildEvents(context.Setup);
   for (auto [mayRepeat, mayWait] : {std::pair(false, false), {true, false}, {true, true}})
     if (auto event = Take(context, mayRepeat, mayWait)) return event;
   NetworkLogger::LogWarning("[EventFactory] Create failed, no kind of event is enabled");

@@ -113,10 +113,10 @@ class EventFactory {
 
  private:
   using Creator = std::unique_ptr<ServerBaseEvent> (*)(EventManager&);
-  void BeginRound(const Common::GameEvents::EventSystemSetup& setup);
+  void RebuildEvents(const Common::GameEvents::EventSystemSetup& setup);
   std::unique_ptr<ServerBaseEvent> Take(EventManager& context, bool mayRepeat, bool mayWait);
-  std::vector<Creator> m_Round;  // what is left of it
-  Creator m_Last = nullptr;
+  std::vector<Creator> m_CurrentListEvents;  // what is left of it
+  Creator m_LastEventFactory = nullptr;
 };
 
 }  // namespace Drav::Multiplayer::Server::GameEvents

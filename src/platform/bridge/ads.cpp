@@ -70,18 +70,18 @@ FullScreenCallbacks<XAds::Rewarded> s_RewardedCallbacks;
 }  // namespace
 
 engine::Task<void> XAds::Init() {
-  s_AdsProvider = std::make_unique<AdlumeAdsProvider>();
-  co_await s_AdsProvider->Init();
+  _adsProvider = std::make_unique<AdlumeAdsProvider>();
+  co_await _adsProvider->Init();
   if (IBanner* banner = BannerAd()) banner->SetCallbacks(&s_BannerCallbacks);
   Banner::Load();
-  if (IFullScreenAd* ad = s_AdsProvider->GetInterstitial()) ad->SetCallbacks(&s_InterstitialCallbacks);
+  if (IFullScreenAd* ad = _adsProvider->GetInterstitial()) ad->SetCallbacks(&s_InterstitialCallbacks);
   Interstitial::Load();
-  if (IFullScreenAd* ad = s_AdsProvider->GetRewarded()) ad->SetCallbacks(&s_RewardedCallbacks);
+  if (IFullScreenAd* ad = _adsProvider->GetRewarded()) ad->SetCallbacks(&s_RewardedCallbacks);
   Rewarded::Load();
   s_IsInitialized = true;
 }
 void XAds::Reset() {
-  s_AdsProvider = nullptr;
+  _adsProvider = nullptr;
   s_IsInitialized = false;
   AdsEnabled = true;
   AdPlaces.clear();
@@ -92,7 +92,7 @@ bool XAds::Knows(const AdPlace* place) {
 }
 
 void XAds::Banner::Load(AdCall onLoad, AdLoadFailed onLoadFailed) {
-  if (!s_AdsProvider) return;
+  if (!_adsProvider) return;
   if (onLoad || onLoadFailed) {
     OneShot group;
     group.Bind(OnLoaded, std::move(onLoad));
@@ -126,7 +126,7 @@ int XAds::Banner::GetSize() {
 }
 
 template <class Tag> void XAds::FullScreen<Tag>::Load(AdCall onLoad, AdLoadFailed onLoadFailed) {
-  if (!s_AdsProvider || !AdsEnabled) return;
+  if (!_adsProvider || !AdsEnabled) return;
   if (onLoad || onLoadFailed) {
     OneShot group;
     group.Bind(OnLoaded, std::move(onLoad));
@@ -144,8 +144,8 @@ void XAds::FullScreen<Tag>::ShowAd(const AdPlace* place, AdCall onRewarded, AdCa
     event();
     if (call) call();
   };
-  if (s_AdsProvider && !AdsEnabled) return answer(OnClose, onClose);
-  if (!s_AdsProvider || !Knows(place) || !IsReady()) return answer(OnShowError, onShowError);
+  if (_adsProvider && !AdsEnabled) return answer(OnClose, onClose);
+  if (!_adsProvider || !Knows(place) || !IsReady()) return answer(OnShowError, onShowError);
   OneShot group;
   if constexpr (std::is_same_v<Tag, Rewarded>) group.Bind(OnReceivedReward, std::move(onRewarded));
   group.Bind(OnClose, std::move(onClose));
@@ -163,84 +163,84 @@ using Sdk::AdKind;
 
 class AdlumeBanner final : public IBanner {
  public:
-  explicit AdlumeBanner(std::string unitId) : m_UnitId(std::move(unitId)) {
-    Listen(m_Sdk->OnLoaded, [](IBannerCallbacks& to) { to.OnLoaded(); });
-    Listen(m_Sdk->OnClicked, [](IBannerCallbacks& to) { to.OnClicked(); });
-    m_Connections += m_Sdk->OnLoadFailed.Add([this](AdKind kind, const std::string& message, int code) {
-      if (kind == AdKind::Banner && m_Callbacks) m_Callbacks->OnLoadFailed(message, code);
+  explicit AdlumeBanner(std::string unitId) : _unitId(std::move(unitId)) {
+    Listen(_sdk->OnLoaded, [](IBannerCallbacks& to) { to.OnLoaded(); });
+    Listen(_sdk->OnClicked, [](IBannerCallbacks& to) { to.OnClicked(); });
+    _connections += _sdk->OnLoadFailed.Add([this](AdKind kind, const std::string& message, int code) {
+      if (kind == AdKind::Banner && _callbacks) _callbacks->OnLoadFailed(message, code);
     });
-    m_Connections += m_Sdk->OnRevenuePaid.Add([this](AdKind kind, const AdRevenue& revenue) {
-      if (kind == AdKind::Banner && m_Callbacks) m_Callbacks->OnAdRevenue(revenue);
+    _connections += _sdk->OnRevenuePaid.Add([this](AdKind kind, const AdRevenue& revenue) {
+      if (kind == AdKind::Banner && _callbacks) _callbacks->OnAdRevenue(revenue);
     });
-    m_Connections += m_Sdk->OnExpanded.Add([this](int, int height) {
-      m_BannerHeight = height;
-      m_IsExpanded = true;
-      if (m_Callbacks) m_Callbacks->OnExpanded(height);
+    _connections += _sdk->OnExpanded.Add([this](int, int height) {
+      _bannerHeight = height;
+      _isExpanded = true;
+      if (_callbacks) _callbacks->OnExpanded(height);
     });
-    m_Connections += m_Sdk->OnCollapsed.Add([this] {
-      m_IsExpanded = false;
-      if (m_Callbacks) m_Callbacks->OnCollapsed();
+    _connections += _sdk->OnCollapsed.Add([this] {
+      _isExpanded = false;
+      if (_callbacks) _callbacks->OnCollapsed();
     });
   }
-  void SetCallbacks(IBannerCallbacks* callbacks) override { m_Callbacks = callbacks; }
-  void Load() override { m_Sdk->Load(AdKind::Banner, m_UnitId); }
-  void Show() override { m_Sdk->Show(AdKind::Banner, m_UnitId); }
-  void Hide() override { m_Sdk->Hide(AdKind::Banner, m_UnitId); }
-  bool IsExpanded() const override { return m_IsExpanded; }
-  int GetSize() const override { return m_BannerHeight; }
-  void StartAutoRefresh() override { m_Sdk->SetAutoRefresh(m_UnitId, true); }
-  void StopAutoRefresh() override { m_Sdk->SetAutoRefresh(m_UnitId, false); }
+  void SetCallbacks(IBannerCallbacks* callbacks) override { _callbacks = callbacks; }
+  void Load() override { _sdk->Load(AdKind::Banner, _unitId); }
+  void Show() override { _sdk->Show(AdKind::Banner, _unitId); }
+  void Hide() override { _sdk->Hide(AdKind::Banner, _unitId); }
+  bool IsExpanded() const override { return _isExpanded; }
+  int GetSize() const override { return _bannerHeight; }
+  void StartAutoRefresh() override { _sdk->SetAutoRefresh(_unitId, true); }
+  void StopAutoRefresh() override { _sdk->SetAutoRefresh(_unitId, false); }
 
  private:
   void Listen(engine::Event<AdKind>& event, void (*tell)(IBannerCallbacks&)) {
-    m_Connections += event.Add([this, tell](AdKind kind) {
-      if (kind == AdKind::Banner && m_Callbacks) tell(*m_Callbacks);
+    _connections += event.Add([this, tell](AdKind kind) {
+      if (kind == AdKind::Banner && _callbacks) tell(*_callbacks);
     });
   }
-  std::shared_ptr<Sdk::AdMediation> m_Sdk = Sdk::services.Ads;
-  engine::Connections m_Connections;
-  std::string m_UnitId;
-  IBannerCallbacks* m_Callbacks = nullptr;
-  bool m_IsExpanded = false;
-  int m_BannerHeight = 0;
+  std::shared_ptr<Sdk::AdMediation> _sdk = Sdk::services.Ads;
+  engine::Connections _connections;
+  std::string _unitId;
+  IBannerCallbacks* _callbacks = nullptr;
+  bool _isExpanded = false;
+  int _bannerHeight = 0;
 };
 
 class AdlumeFullScreenAd : public IFullScreenAd {
  public:
-  AdlumeFullScreenAd(AdKind kind, std::string unitId) : m_Kind(kind), m_UnitId(std::move(unitId)) {
-    Listen(m_Sdk->OnLoaded, &IFullScreenCallbacks::OnLoaded);
-    Listen(m_Sdk->OnDisplayed, &IFullScreenCallbacks::OnShow);
-    Listen(m_Sdk->OnClicked, &IFullScreenCallbacks::OnClicked);
-    Listen(m_Sdk->OnHidden, &IFullScreenCallbacks::OnClose);
-    if (kind == AdKind::Rewarded) Listen(m_Sdk->OnReceivedReward, &IFullScreenCallbacks::OnReceivedReward);
-    m_Connections += m_Sdk->OnLoadFailed.Add([this](AdKind kind, const std::string& message, int code) {
-      if (kind == m_Kind && m_Callbacks) m_Callbacks->OnLoadFailed(message, code);
+  AdlumeFullScreenAd(AdKind kind, std::string unitId) : _kind(kind), _unitId(std::move(unitId)) {
+    Listen(_sdk->OnLoaded, &IFullScreenCallbacks::OnLoaded);
+    Listen(_sdk->OnDisplayed, &IFullScreenCallbacks::OnShow);
+    Listen(_sdk->OnClicked, &IFullScreenCallbacks::OnClicked);
+    Listen(_sdk->OnHidden, &IFullScreenCallbacks::OnClose);
+    if (kind == AdKind::Rewarded) Listen(_sdk->OnReceivedReward, &IFullScreenCallbacks::OnReceivedReward);
+    _connections += _sdk->OnLoadFailed.Add([this](AdKind kind, const std::string& message, int code) {
+      if (kind == _kind && _callbacks) _callbacks->OnLoadFailed(message, code);
     });
-    m_Connections += m_Sdk->OnDisplayFailed.Add([this](AdKind kind, const std::string& message, int code) {
-      if (kind != m_Kind || !m_Callbacks) return;
-      m_Callbacks->OnLoadFailed(message, code);  // so that another one is loaded
-      m_Callbacks->OnShowError();
+    _connections += _sdk->OnDisplayFailed.Add([this](AdKind kind, const std::string& message, int code) {
+      if (kind != _kind || !_callbacks) return;
+      _callbacks->OnLoadFailed(message, code);  // so that another one is loaded
+      _callbacks->OnShowError();
     });
-    m_Connections += m_Sdk->OnRevenuePaid.Add([this](AdKind kind, const AdRevenue& revenue) {
-      if (kind == m_Kind && m_Callbacks) m_Callbacks->OnAdRevenue(revenue);
+    _connections += _sdk->OnRevenuePaid.Add([this](AdKind kind, const AdRevenue& revenue) {
+      if (kind == _kind && _callbacks) _callbacks->OnAdRevenue(revenue);
     });
   }
-  void SetCallbacks(IFullScreenCallbacks* callbacks) override { m_Callbacks = callbacks; }
-  void Show() override { m_Sdk->Show(m_Kind, m_UnitId); }
-  void Load() override { m_Sdk->Load(m_Kind, m_UnitId); }
-  bool IsReady() const override { return m_Sdk->IsReady(m_Kind, m_UnitId); }
+  void SetCallbacks(IFullScreenCallbacks* callbacks) override { _callbacks = callbacks; }
+  void Show() override { _sdk->Show(_kind, _unitId); }
+  void Load() override { _sdk->Load(_kind, _unitId); }
+  bool IsReady() const override { return _sdk->IsReady(_kind, _unitId); }
 
  private:
   void Listen(engine::Event<AdKind>& event, void (IFullScreenCallbacks::*tell)()) {
-    m_Connections += event.Add([this, tell](AdKind kind) {
-      if (kind == m_Kind && m_Callbacks) (m_Callbacks->*tell)();
+    _connections += event.Add([this, tell](AdKind kind) {
+      if (kind == _kind && _callbacks) (_callbacks->*tell)();
     });
   }
-  std::shared_ptr<Sdk::AdMediation> m_Sdk = Sdk::services.Ads;
-  engine::Connections m_Connections;
-  AdKind m_Kind;
-  std::string m_UnitId;
-  IFullScreenCallbacks* m_Callbacks = nullptr;
+  std::shared_ptr<Sdk::AdMediation> _sdk = Sdk::services.Ads;
+  engine::Connections _connections;
+  AdKind _kind;
+  std::string _unitId;
+  IFullScreenCallbacks* _callbacks = nullptr;
 };
 struct AdlumeInterstitial final : AdlumeFullScreenAd {
   explicit AdlumeInterstitial(std::string unitId) : AdlumeFullScreenAd(AdKind::Interstitial, std::move(unitId)) {}

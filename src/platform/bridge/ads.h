@@ -117,12 +117,12 @@ class XAds {
   };
 
  private:
-  static IFullScreenAd* AdOf(Interstitial*) { return s_AdsProvider ? s_AdsProvider->GetInterstitial() : nullptr; }
-  static IFullScreenAd* AdOf(Rewarded*) { return s_AdsProvider ? s_AdsProvider->GetRewarded() : nullptr; }
-  static IBanner* BannerAd() { return s_AdsProvider ? s_AdsProvider->GetBanner() : nullptr; }
+  static IFullScreenAd* AdOf(Interstitial*) { return _adsProvider ? _adsProvider->GetInterstitial() : nullptr; }
+  static IFullScreenAd* AdOf(Rewarded*) { return _adsProvider ? _adsProvider->GetRewarded() : nullptr; }
+  static IBanner* BannerAd() { return _adsProvider ? _adsProvider->GetBanner() : nullptr; }
   static bool Knows(const AdPlace* place);
 
-  static inline std::unique_ptr<IAdsProvider> s_AdsProvider;
+  static inline std::unique_ptr<IAdsProvider> _adsProvider;
   static inline bool s_IsInitialized = false;
 };
 

@@ -14,13 +14,13 @@ engine::Task<bool> GooglePlayAppReviewProvider::RequestReview() {
   co_return launched;
 }
 engine::Task<void> XAppReview::Init() {
-  s_Provider = std::make_unique<GooglePlayAppReviewProvider>();
-  co_await s_Provider->Init();
+  _reviewProvider = std::make_unique<GooglePlayAppReviewProvider>();
+  co_await _reviewProvider->Init();
   s_IsInitialized = true;
 }
 engine::Task<bool> XAppReview::RequestReview() {
-  if (!s_Provider) co_return false;
-  co_return co_await s_Provider->RequestReview();
+  if (!_reviewProvider) co_return false;
+  co_return co_await _reviewProvider->RequestReview();
 }
 
 }  // namespace Spanlet::Modules

@@ -25,11 +25,11 @@ class XAppReview {
  public:
   static engine::Task<void> Init();
   static bool IsInitialized() { return s_IsInitialized; }
-  static engine::Task<bool> CanReview() { co_return s_Provider && s_Provider->CanReview(); }
+  static engine::Task<bool> CanReview() { co_return _reviewProvider && _reviewProvider->CanReview(); }
   static engine::Task<bool> RequestReview();
 
  private:
-  static inline std::unique_ptr<IAppReviewProvider> s_Provider;
+  static inline std::unique_ptr<IAppReviewProvider> _reviewProvider;
   static inline bool s_IsInitialized = false;
 };
 

@@ -6,8 +6,8 @@
 namespace Spanlet::Modules {
 
 engine::Task<void> XPlatform::Init() {
-  s_Provider = std::make_unique<MobilePlatform>();
-  co_await s_Provider->Init();
+  _platformProvider = std::make_unique<MobilePlatform>();
+  co_await _platformProvider->Init();
   s_IsInitialized = true;
 }
 std::string XPlatform::GetLanguageIsoCode() { return Localization::ToIsoCode(GetLanguage()); }

@@ -29,19 +29,19 @@ class XPlatform {
  public:
   static engine::Task<void> Init();
   static bool IsInitialized() { return s_IsInitialized; }
-  static std::string GetLanguage() { return s_Provider ? s_Provider->GetLanguage() : ""; }
+  static std::string GetLanguage() { return _platformProvider ? _platformProvider->GetLanguage() : ""; }
   static std::string GetLanguageIsoCode();  // "en" when it has none
-  static bool IsMobile() { return s_Provider && s_Provider->IsMobile(); }
-  static bool IsVibrationSupport() { return s_Provider && s_Provider->IsVibrationSupport(); }
+  static bool IsMobile() { return _platformProvider && _platformProvider->IsMobile(); }
+  static bool IsVibrationSupport() { return _platformProvider && _platformProvider->IsVibrationSupport(); }
   static void Vibrate(int64_t duration) {
-    if (s_Provider) s_Provider->Vibrate(duration);
+    if (_platformProvider) _platformProvider->Vibrate(duration);
   }
   static void RequestFullscreen() {
-    if (s_Provider) s_Provider->RequestFullscreen();
+    if (_platformProvider) _platformProvider->RequestFullscreen();
   }
 
  private:
-  static inline std::unique_ptr<IPlatformProvider> s_Provider;
+  static inline std::unique_ptr<IPlatformProvider> _platformProvider;
   static inline bool s_IsInitialized = false;
 };
 

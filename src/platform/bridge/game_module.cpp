@@ -26,8 +26,8 @@ void XGame::Init(std::unique_ptr<IGameProvider> provider) {
     void OnGamePause() override { OnPause(); }
     void OnGameResume() override { OnResume(); }
   } callbacks;
-  s_Provider = std::move(provider);
-  s_Provider->SetCallbacks(&callbacks);
+  _gameProvider = std::move(provider);
+  _gameProvider->SetCallbacks(&callbacks);
 }
 
 }  // namespace Spanlet::Modules

@@ -47,24 +47,24 @@ class XGame {
   static void Init(std::unique_ptr<IGameProvider> provider = std::make_unique<MobileGameProvider>());
   static inline engine::Event<> OnPause, OnResume;
   static void GameReady() {
-    if (s_Provider) s_Provider->GameReady();
+    if (_gameProvider) _gameProvider->GameReady();
   }
   static void GameplayStart() {
-    if (s_Provider) s_Provider->GameplayStart();
+    if (_gameProvider) _gameProvider->GameplayStart();
   }
   static void GameplayStop() {
-    if (s_Provider) s_Provider->GameplayStop();
+    if (_gameProvider) _gameProvider->GameplayStop();
   }
   static void Pause() {
-    if (s_Provider) s_Provider->Pause();
+    if (_gameProvider) _gameProvider->Pause();
   }
   static void Resume() {
-    if (s_Provider) s_Provider->Resume();
+    if (_gameProvider) _gameProvider->Resume();
   }
-  static bool IsPaused() { return s_Provider && s_Provider->IsPaused(); }
+  static bool IsPaused() { return _gameProvider && _gameProvider->IsPaused(); }
 
  private:
-  static inline std::unique_ptr<IGameProvider> s_Provider;
+  static inline std::unique_ptr<IGameProvider> _gameProvider;
 };
 
 }  // namespace Spanlet::Modules

@@ -21,15 +21,15 @@ void TesselNotificationsProvider::SendNotification(const Notification& notificat
 }
 
 engine::Task<bool> XNotifications::RequestPermission() {
-  if (!s_Provider) co_return false;
-  co_return co_await s_Provider->RequestPermission();
+  if (!_provider) co_return false;
+  co_return co_await _provider->RequestPermission();
 }
 void XNotifications::RegisterChannel(const NotificationChannel& channel) {
-  if (s_Provider) s_Provider->RegisterChannel(channel);
+  if (_provider) _provider->RegisterChannel(channel);
 }
 void XNotifications::SendNotification(const Notification& notification, const std::string& channelId,
                                       const engine::DateTime& fireTime) {
-  if (s_Provider) s_Provider->SendNotification(notification, channelId, fireTime);
+  if (_provider) _provider->SendNotification(notification, channelId, fireTime);
 }
 
 engine::Task<void> BlazeonMessagingProvider::Init() {
@@ -49,14 +49,14 @@ engine::Task<void> XMessaging::Init(std::unique_ptr<IMessagingProvider> provider
     void OnMessage(const Message& message) override { XMessaging::OnMessage(message); }
     void OnNewToken(const std::string& token) override { XMessaging::OnNewToken(token); }
   } callbacks;
-  s_Provider = std::move(provider);
-  co_await s_Provider->Init();
-  s_Provider->SetCallbacks(&callbacks);
+  _provider = std::move(provider);
+  co_await _provider->Init();
+  _provider->SetCallbacks(&callbacks);
   s_IsInitialized = true;
 }
 engine::Task<std::string> XMessaging::GetToken() {
-  if (!s_Provider) co_return "";
-  co_return co_await s_Provider->GetToken();
+  if (!_provider) co_return "";
+  co_return co_await _provider->GetToken();
 }
 
 engine::Task<void> RemoteNotifications::Initialize() {

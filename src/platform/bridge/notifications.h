@@ -43,16 +43,16 @@ class EditorNotificationProvider final : public INotificationsProvider {  // for
 class XNotifications {
  public:
   static void Init(std::unique_ptr<INotificationsProvider> provider = std::make_unique<TesselNotificationsProvider>()) {
-    s_Provider = std::move(provider);
+    _provider = std::move(provider);
   }
-  static bool HasPermission() { return s_Provider && s_Provider->HasPermission(); }
+  static bool HasPermission() { return _provider && _provider->HasPermission(); }
   static engine::Task<bool> RequestPermission();
   static void RegisterChannel(const NotificationChannel& channel);
   static void SendNotification(const Notification& notification, const std::string& channelId,
                                const engine::DateTime& fireTime = engine::DateTime::Now());  // local time
 
  private:
-  static inline std::unique_ptr<INotificationsProvider> s_Provider;
+  static inline std::unique_ptr<INotificationsProvider> _provider;
 };
 
 class IMessagingProvider {
@@ -94,7 +94,7 @@ class XMessaging {
   static inline engine::Event<const std::string&> OnNewToken;
 
  private:
-  static inline std::unique_ptr<IMessagingProvider> s_Provider;
+  static inline std::unique_ptr<IMessagingProvider> _provider;
   static inline bool s_IsInitialized = false;
 };
 

@@ -40,11 +40,11 @@ const std::string* BlazeonRemoteConfigProvider::Find(std::string_view lowerCaseK
 }
 
 engine::Task<void> XRemoteConfig::Init() {
-  s_ConfigProvider = std::make_unique<BlazeonRemoteConfigProvider>();
+  _configProvider = std::make_unique<BlazeonRemoteConfigProvider>();
   // Without remote values the game plays by the defaults: it never waits for what doesn't come.
   try {
-    co_await s_ConfigProvider->Init();
-    s_ConfigProvider->SetDefaults(SpanletConfig::Flags());
+    co_await _configProvider->Init();
+    _configProvider->SetDefaults(SpanletConfig::Flags());
     co_await Fetch();
   } catch (const std::exception& error) {
     engine::LogWarning("[XRemoteConfig] Remote settings can't be had, the defaults hold: {}", error.what());
@@ -52,7 +52,7 @@ engine::Task<void> XRemoteConfig::Init() {
   s_IsInitialized = true;
 }
 engine::Task<void> XRemoteConfig::Fetch() {
-  if (s_ConfigProvider) co_await s_ConfigProvider->Fetch();
+  if (_configProvider) co_await _configProvider->Fetch();
 }
 std::string XRemoteConfig::Get(std::string_view lowerCaseKey, std::string_view defaultValue) {
   const std::string* value = Find(lowerCaseKey);
@@ -74,7 +74,7 @@ double XRemoteConfig::Get(std::string_view lowerCaseKey, double defaultValue) {
   return value ? engine::ParseNumber(*value).value_or(defaultValue) : defaultValue;
 }
 void XRemoteConfig::Reset() {
-  s_ConfigProvider = nullptr;
+  _configProvider = nullptr;
   s_IsInitialized = false;
 }
 

@@ -32,7 +32,7 @@ class XRemoteConfig {
   static bool IsInitialized() { return s_IsInitialized; }
   static engine::Task<void> Fetch();
   static const std::string* Find(std::string_view lowerCaseKey) {
-    return s_ConfigProvider ? s_ConfigProvider->Find(lowerCaseKey) : nullptr;
+    return _configProvider ? _configProvider->Find(lowerCaseKey) : nullptr;
   }
   // The value, or `defaultValue` when there is none or it reads as something else.
   static std::string Get(std::string_view lowerCaseKey, std::string_view defaultValue);
@@ -46,7 +46,7 @@ class XRemoteConfig {
   static void Reset();  // for tests
 
  private:
-  static inline std::unique_ptr<IRemoteConfigProvider> s_ConfigProvider;
+  static inline std::unique_ptr<IRemoteConfigProvider> _configProvider;
   static inline bool s_IsInitialized = false;
 };
 

@@ -14,17 +14,17 @@ namespace Spanlet::Modules::Storage {
 static const engine::AtReset s_AtReset{&XStorage::Reset};
 
 engine::Task<void> XStorage::Init() {
-  s_StorageProvider = std::make_unique<ArcadionStorage>();
-  co_await s_StorageProvider->Init();
+  _storageProvider = std::make_unique<ArcadionStorage>();
+  co_await _storageProvider->Init();
   s_IsInitialized = true;
 }
 IStorageProvider& XStorage::Provider() {
   if (!s_IsInitialized) throw std::logic_error("Storage is not initialized");
-  return *s_StorageProvider;
+  return *_storageProvider;
 }
 void XStorage::Set(const std::string& key, JsonValue value) {
   Provider().Set(key, std::move(value));
-  s_IsUpdated = true;
+  _isUpdated = true;
 }
 bool XStorage::Get(const std::string& key, bool defaultValue) {
   JsonValue value = Provider().Get(key);
@@ -41,11 +41,11 @@ std::string XStorage::Get(const std::string& key, const char* defaultValue) {
 }
 engine::Task<void> XStorage::Save() {
   IStorageProvider& provider = Provider();
-  if (s_IsUpdated) co_await provider.Save();
+  if (_isUpdated) co_await provider.Save();
 }
 void XStorage::Reset() {
-  s_StorageProvider = nullptr;
-  s_IsInitialized = s_IsUpdated = false;
+  _storageProvider = nullptr;
+  s_IsInitialized = _isUpdated = false;
 }
 
 // ---- saved games

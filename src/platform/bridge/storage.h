@@ -37,8 +37,8 @@ class XStorage {
 
  private:
   static IStorageProvider& Provider();
-  static inline std::unique_ptr<IStorageProvider> s_StorageProvider;
-  static inline bool s_IsInitialized = false, s_IsUpdated = false;
+  static inline std::unique_ptr<IStorageProvider> _storageProvider;
+  static inline bool s_IsInitialized = false, _isUpdated = false;
 };
 
 class ArcadionStorage final : public IStorageProvider {

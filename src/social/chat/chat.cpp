@@ -131,9 +131,9 @@ engine::Task<ChatRequest::Reply> SocketManager::SendRequest(const ChatRequest& r
 
 ConnectionManager::ConnectionManager(std::string endpoint, TesselChat::UserManager& userManager,
                                      EventManager& eventManager, std::string region, std::string lang)
-    : m_Endpoint(std::move(endpoint)),
-      m_Region(std::move(region)),
-      m_Lang(std::move(lang)),
+    : Endpoint(std::move(endpoint)),
+      Region(std::move(region)),
+      Lang(std::move(lang)),
       m_UserManager(userManager),
       m_EventManager(eventManager) {
   OnConnectionStateChanged(false);
@@ -151,7 +151,7 @@ std::string WebLocation::GetReferrer() { return engine::ThisHost().Referrer; }
 
 std::string ConnectionManager::Address(bool isReconnect, const std::string& referrer) const {
   return fmt::format("{}?{}&multiplayer_lobby_region_code={}&lang={}&version={}&platform={}&referrer={}&reconnect={}",
-                     m_Endpoint, m_UserManager.Introduction(), engine::UrlEncoded(m_Region), engine::UrlEncoded(m_Lang),
+                     Endpoint, m_UserManager.Introduction(), engine::UrlEncoded(Region), engine::UrlEncoded(Lang),
                      BackendVersion, engine::ThisHost().Platform, engine::UrlEncoded(referrer),
                      isReconnect ? "True" : "False");
 }

@@ -124,7 +124,7 @@ class ConnectionManager final : public engine::Living {
   engine::Task<void> StayConnected(bool isReconnect, engine::CancelToken wanted);
   engine::Task<void> Ping(engine::CancelToken open);
 
-  std::string m_Endpoint, m_Region, m_Lang;
+  std::string Endpoint, Region, Lang;
   UserManager& m_UserManager;
   EventManager& m_EventManager;
   std::unique_ptr<SocketManager> m_Socket;

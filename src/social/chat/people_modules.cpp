@@ -19,7 +19,7 @@ DESCRIBE(FriendRequest) {
 
 FriendsModule::FriendsModule(std::map<std::string, std::function<std::string()>> userLocationsMap,
                              bool enableJoinFriend)
-    : EnableJoinFriend(enableJoinFriend), m_UserLocationsMap(std::move(userLocationsMap)) {
+    : EnableJoinFriend(enableJoinFriend), UserLocationsMap(std::move(userLocationsMap)) {
   OnFriendsUpdate(m_Friends);
   OnFriendRequestsUpdate(m_FriendRequests);
   OnMyFriendRequestsUpdate(m_MyFriendRequests);
@@ -48,8 +48,8 @@ bool FriendsModule::IsFriend(const std::string& extId) const {
 }
 
 std::string FriendsModule::GetLocationName(const std::string& locationId) const {
-  auto found = m_UserLocationsMap.find(locationId);
-  return found == m_UserLocationsMap.end() ? std::string() : found->second();
+  auto found = UserLocationsMap.find(locationId);
+  return found == UserLocationsMap.end() ? std::string() : found->second();
 }
 
 engine::Task<void> FriendsModule::SendFriendRequest(std::string userId) {

@@ -43,7 +43,7 @@ class FriendsModule final : public IChatModule, public IEventListener {
   void OnEvent(const Message& message) override;
 
  private:
-  std::map<std::string, std::function<std::string()>> m_UserLocationsMap;
+  std::map<std::string, std::function<std::string()>> UserLocationsMap;
   void EndRequest(const std::string& requestId);
   UserList m_Friends;
   RequestList m_FriendRequests, m_MyFriendRequests;

@@ -48,22 +48,22 @@ static engine::Task<ResultModel> SendForResult(TypeMessage type, engine::JsonVal
 static engine::Task<ResultModel> LaterResult() { co_return ResultModel(); }
 
 void AnalyticsModule::OnAttached() {
-  m_Connections += ChatClient::ConnectionManager->OnConnectionStateChanged.Add(this, [this](bool connected) {
+  _connections += ChatClient::ConnectionManager->OnConnectionStateChanged.Add(this, [this](bool connected) {
     if (connected) Connected();
   });
 }
 
 void AnalyticsModule::Connected() {
-  for (PendingEvent& event : std::exchange(m_PendingEvents, {})) SendEvent(event.EventName, event.Args).Detach();
+  for (PendingEvent& event : std::exchange(_pendingEvents, {})) SendEvent(event.EventName, event.Args).Detach();
   std::string extId = ChatClient::UserManager ? ChatClient::UserManager->GetUser().ExtId : "";
-  m_UserAttributes.Set("extID", extId.empty() ? "unknown" : extId);
+  _userAttributes.Set("extID", extId.empty() ? "unknown" : extId);
   SendUserProfile().Detach();
 }
 
 engine::Task<ResultModel> AnalyticsModule::SendEvent(std::string name, engine::JsonValue args) {
   if (!IsChatConnected()) {
-    if (m_PendingEvents.size() == MostPending) m_PendingEvents.pop_front();
-    m_PendingEvents.push_back({std::move(name), std::move(args)});
+    if (_pendingEvents.size() == MostPending) _pendingEvents.pop_front();
+    _pendingEvents.push_back({std::move(name), std::move(args)});
     return LaterResult();
   }
   engine::JsonValue content = Content({{"eventName", name}});
@@ -75,11 +75,11 @@ engine::Task<ResultModel> AnalyticsModule::SetUserAttribute(std::string name, st
   return SetUserAttributes(Content({{name.c_str(), value}}));
 }
 engine::Task<ResultModel> AnalyticsModule::SetUserAttributes(engine::JsonValue attributes) {
-  for (const engine::JsonValue& attribute : attributes.Items()) m_UserAttributes.Set(attribute.Key, attribute);
+  for (const engine::JsonValue& attribute : attributes.Items()) _userAttributes.Set(attribute.Key, attribute);
   return IsChatConnected() ? SendUserProfile() : LaterResult();
 }
 engine::Task<ResultModel> AnalyticsModule::SendUserProfile() {
-  return SendForResult(TypeMessage::USER_PROFILE, Content({{"attributes", m_UserAttributes}}));
+  return SendForResult(TypeMessage::USER_PROFILE, Content({{"attributes", _userAttributes}}));
 }
 
 }  // namespace TesselChat::Modules::Analytics::Scripts

@@ -40,7 +40,7 @@ class AnalyticsModule final : public IChatModule {
   engine::Task<ResultModel> SendUserProfile();
 
   void OnAttached() override;
-  void OnDetached() override { m_Connections.Clear(); }
+  void OnDetached() override { _connections.Clear(); }
 
  private:
   struct PendingEvent {
@@ -49,9 +49,9 @@ class AnalyticsModule final : public IChatModule {
   };
   void Connected();
   static constexpr size_t MostPending = 1000;  // of a long time without a chat the latest count
-  std::deque<PendingEvent> m_PendingEvents;
-  engine::JsonValue m_UserAttributes = engine::JsonValue::Record();
-  engine::Connections m_Connections;
+  std::deque<PendingEvent> _pendingEvents;
+  engine::JsonValue _userAttributes = engine::JsonValue::Record();
+  engine::Connections _connections;
 };
 
 }  // namespace TesselChat::Modules::Analytics::Scripts

@@ -340,7 +340,7 @@ void ChatNavigationController::OnChatInitialized() {
 ChatRoom ChatNavigationController::RoomOf(Navigation navigation) const {
   switch (navigation) {
     case Navigation::LocalChat: return Conversations().LocalRoom();
-    case Navigation::PrivateChat: return m_PrivateChatRoom;
+    case Navigation::PrivateChat: return _privateChatRoom;
     case Navigation::ClanChat: return Conversations().ClanRoom();
     default: return ChatRoom::GlobalRoom();
   }
@@ -352,7 +352,7 @@ void ChatNavigationController::SelectChat(Navigation navigation) {
 
 void ChatNavigationController::FollowChat(const ChatRoom& room) {
   if (room.Type == ChatType::PRIVATE) {
-    m_PrivateChatRoom = room;
+    _privateChatRoom = room;
     UpdateSelection(Navigation::PrivateChat);
   } else if (room.IsNone() || room == ChatRoom::GlobalRoom()) {
     UpdateSelection(Navigation::GlobalChat);
@@ -362,7 +362,7 @@ void ChatNavigationController::FollowChat(const ChatRoom& room) {
 }
 
 void ChatNavigationController::UpdateSelection(Navigation navigation) {
-  m_Selected = navigation;
+  _selected = navigation;
   auto* tabs = Get<engine::ui::Tabs>();
   std::vector<engine::ui::Button*> shown = tabs->Buttons();
   tabs->Select(int(std::ranges::find(shown, Items()[size_t(navigation)]->Button()) - shown.begin()), false);
@@ -370,12 +370,12 @@ void ChatNavigationController::UpdateSelection(Navigation navigation) {
 
 void ChatNavigationController::ShowTab(Navigation navigation, bool shown) {
   Items()[size_t(navigation)]->Object().SetActive(shown);
-  UpdateSelection(m_Selected);  // it may have moved
+  UpdateSelection(_selected);  // it may have moved
 }
 
 void ChatNavigationController::CheckClanUI() {
   ClanManager* clans = ClanManager::Instance();
-  const bool isInClan = clans && clans->IsInClan(), isLost = !isInClan && m_Selected == Navigation::ClanChat;
+  const bool isInClan = clans && clans->IsInClan(), isLost = !isInClan && _selected == Navigation::ClanChat;
   ShowTab(Navigation::ClanChat, isInClan);
   if (!isLost) return;
   ToEverybody();
@@ -385,7 +385,7 @@ void ChatNavigationController::CheckClanUI() {
 // Whoever was just writing to others goes on typing, and presses Enter. Everybody gets none of that, nor what he had
 // begun to write to them, until he chooses their tab himself.
 void ChatNavigationController::ToEverybody() {
-  const bool isMoved = m_Selected != Navigation::GlobalChat;
+  const bool isMoved = _selected != Navigation::GlobalChat;
   SelectChat(Navigation::GlobalChat);
   if (isMoved) Object().GetInParents<ChatController>()->Interrupt();
 }

@@ -139,8 +139,8 @@ class ChatNavigationController : public TesselChat::UI::ChatView {
 
   engine::Ref<ChatNavigationItemController> globalChat, localChat, privateChat, clanChat;
   engine::Ref<ChatNavigationItemController> tabRequests;  // among the people beside the conversation
-  ChatRoom m_PrivateChatRoom = ChatRoom::Private("", "");
-  Navigation m_Selected = Navigation::GlobalChat;
+  ChatRoom _privateChatRoom = ChatRoom::Private("", "");
+  Navigation _selected = Navigation::GlobalChat;
 };
 
 enum class ChatSize { Minimized, Maximized };

@@ -251,7 +251,7 @@ void MainMenuClanNotifications::Initialize() {
   CheckVisible();
 }
 
-bool MainMenuClanNotifications::ShouldBeVisible() const {
+bool MainMenuClanNotifications::SholdBeVisible() const {
   return (m_GiftPanel && m_GiftPanel->CanClaim()) || (ClanManager::Instance() && Manager().HasRequestsToAnswer());
 }
 

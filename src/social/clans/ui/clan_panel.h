@@ -125,8 +125,8 @@ class MainMenuClanNotifications : public engine::Component, public IInitializabl
  public:
   void Initialize() override;
   bool IsInitialized() const override { return true; }
-  bool ShouldBeVisible() const;
-  void CheckVisible() { m_BadgeObject->SetActive(ShouldBeVisible()); }
+  bool SholdBeVisible() const;
+  void CheckVisible() { m_BadgeObject->SetActive(SholdBeVisible()); }
 
  private:
   engine::Ref<engine::SceneObject> m_BadgeObject;

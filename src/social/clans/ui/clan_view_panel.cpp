@@ -28,7 +28,7 @@ DESCRIBE(ClanViewPanel) {
 void MemberListItem::Initialize(const ClanMemberInfo& member, OnClick onClick) {
   Member = member;
   m_OnClick = std::move(onClick);
-  m_IsThisPlayer = member.IsMe;
+  _isThisPlayer = member.IsMe;
   m_TextName->Show(member.ModifiedName());
   m_TextExperience->Show("[" + IntExtensions::ToNumberString(member.Experience) + "]");
   auto show = [](const Objects& objects, bool shown) {
@@ -36,9 +36,9 @@ void MemberListItem::Initialize(const ClanMemberInfo& member, OnClick onClick) {
   };
   show(m_OwnerObjects, member.IsOwner);
   show(m_MemberObjects, !member.IsOwner);
-  show(m_ThisPlayerObjects, m_IsThisPlayer);
-  show(m_AnotherPlayerObjects, !m_IsThisPlayer);
-  m_Frame->SetFill(m_IsThisPlayer ? m_ColorIsMe : m_ColorAnotherPlayer);
+  show(m_ThisPlayerObjects, _isThisPlayer);
+  show(m_AnotherPlayerObjects, !_isThisPlayer);
+  m_Frame->SetFill(_isThisPlayer ? m_ColorIsMe : m_ColorAnotherPlayer);
   Deselected();
 }
 

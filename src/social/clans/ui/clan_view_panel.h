@@ -16,7 +16,7 @@ class MemberListItem : public engine::Component {
 
   void Initialize(const ClanMemberInfo& member, OnClick onClick);
   void Selected() { m_Button->SetInteractable(false); }  // while its menu is open
-  void Deselected() { m_Button->SetInteractable(!m_IsThisPlayer); }
+  void Deselected() { m_Button->SetInteractable(!_isThisPlayer); }
   void Click() { m_OnClick(*this); }
   const engine::SceneObject& PopupTarget() const { return m_TargetObjectForPopup ? *m_TargetObjectForPopup : Object(); }
 
@@ -29,7 +29,7 @@ class MemberListItem : public engine::Component {
   engine::ui::Tint m_ColorIsMe = engine::ui::White, m_ColorAnotherPlayer = engine::ui::White;
   Objects m_OwnerObjects, m_MemberObjects, m_ThisPlayerObjects, m_AnotherPlayerObjects;
   OnClick m_OnClick;
-  bool m_IsThisPlayer = false;
+  bool _isThisPlayer = false;
 };
 
 class ClanViewPanel : public BasePanel {  // follows the clan with that id through all changes
