@@ -40,7 +40,7 @@ TEST_CASE("an evening: friends, a gang, a chat that goes and comes, a drift, and
     until key_tournament_drifters_title 60; until [APEX] Night shift 60; picture 4 gangs; quit)");
   Player bob(servers, "Bob",
              arrive("Bob") + R"(
-    click *anybody there 90; wait 1; click chat_add_to_friend; until *to be your friend 30
+    click *anybody there 90; wait 1; click chat_add_to_friend; until *Friend request sent 30
     pause greeted; click chat_navigation_private; until *hello Bob 90; type hello Ann; click closeChat
     pause founded; click buttonClan; click buttonJoinRequest 60; until buttonLeave 90;)" +
                  loseTheChat + R"(
@@ -83,7 +83,7 @@ TEST_CASE("the board of a room shows its players; from it one is befriended, rep
   Servers servers;
   Player host(servers, "host", IntoLobby + R"(
     click createButton; until scenes/town 90; meet 600; recover 60; hold Tab 0.1; until *<sprite name=Admin> Player 30
-    click buttonAction 30; wait 1; click chat_add_to_friend; until *to be your friend 30
+    click buttonAction 30; wait 1; click chat_add_to_friend; until *Friend request sent 30
     click buttonAction; wait 1; click chat_report; until *Report Player; type he rams me
     until chat_report_sent 30
     click buttonAction; wait 1; picture board; click chat_kick; part 60; quit)");

@@ -143,7 +143,7 @@ TEST_CASE("an update costs nobody his name, gang, friends or cups, whether the g
     go 125 244 90; hold W 7; click buttonPause; click buttonGarage; until scenes/garage 90; recover 60; facts 60; quit)");
   Player bob(home, "Bob", s_Arrive + R"(
     click buttonName; until EditUserDialog; type Bob; gone EditUserDialog 30; click buttonChat; pause here
-    click *anybody there 90; wait 1; click chat_add_to_friend; until *to be your friend 30; quit)");
+    click *anybody there 90; wait 1; click chat_add_to_friend; until *Friend request sent 30; quit)");
   for (const Player* player : {&meets, &bob}) CHECK(player->Says("Paused: here", Patience));
   for (const Player* player : {&meets, &bob}) player->GoOn("here");
   REQUIRE(bob.Finish());

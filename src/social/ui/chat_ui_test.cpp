@@ -97,7 +97,7 @@ TEST_CASE("the menu of a line makes friends and silences its writer") {
   screen.Click("hello there");
   CHECK(!screen.Shown("Remove"));  // nobody leads the room of everybody
   screen.Click("Add friend");
-  CHECK(screen.Shows("to be your friend"));
+  CHECK(screen.Shows("Friend request sent"));
   auto& friends = ChatClient::GetModule<FriendsModule>();
   REQUIRE(screen.StepUntil([&] { return friends.MyFriendRequests().size() == 1; }));
   screen.OtherSays(TypeMessage::ACCEPT_FRIENDS_REQUEST, Content({{"requestId", friends.MyFriendRequests()[0].ID}}));
