@@ -115,8 +115,8 @@ std::string Called(const Friend& who) {
 std::string Asks(const Friend& who, const Friend& other) {  // who asks each other are friends
   return Called(who) + "click buttonChat; wait 1; type I am " + who.Name + "; until *I am " + other.Name +
          " 60; wait 1; click *I am " + other.Name +
-         "; click chat_add_to_friend; until *Friend request sent 30; click chat_navigation_private; until " + other.Name +
-         " 60; click closeChat; recover 30;";
+         "; click chat_add_to_friend; until *Friend request sent 30; click chat_navigation_private; until " +
+         other.Name + " 60; click closeChat; recover 30;";
 }
 
 }  // namespace

@@ -298,7 +298,9 @@ TEST_CASE("the panels follow an event from its announcement to its reward, and h
   CHECK(open() == "0100");  // and has no rules any more
 
   // An event that follows at once keeps its panel when the last one's time on the screen is over.
-  for (ServerState state : {ServerState::Gameplay, ServerState::End}) town.Skip(state);
+  town.Skip(ServerState::Gameplay);
+  town.Reach(State::Gameplay);
+  town.Skip(ServerState::End);
   CHECK(shows("0101"));  // also without points
   town.Skip(ServerState::Gameplay);
   town.Step(Const::DURATION_SHOW_UI_END_PANEL + 1);

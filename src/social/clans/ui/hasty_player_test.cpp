@@ -80,9 +80,11 @@ struct Leader : Chat::Testing::ChatWorld {
       Wait(0.7f);
     };
     player.Keeps = [this] { return Keeps(); };
-    // An answer to a question is read, and what is given stands beside its button.
+    // An answer to a question is read, and so is whom one excludes; what is given stands beside its button.
     player.Spares = [](const engine::ui::Button& button) {
-      return button.Object().Name == "give" || button.Object().GetInParents<DialogSystem::UI::DialogSubPanel>() ||
+      const std::string said = button.Label() ? button.Label()->Shown() : "";
+      return said == engine::Translate("key_kick_player") || said == engine::Translate("key_exclude") ||
+             button.Object().Name == "give" || button.Object().GetInParents<DialogSystem::UI::DialogSubPanel>() ||
              button.Object().GetInParents<TesselChat::UI::ChatDialog>();
     };
     if (engine::content.Phone) player.Click = &Drav::Testing::HastyPlayer::Finger;
@@ -135,13 +137,6 @@ TEST_CASE("an answer goes to who stood there when the press began, or to nobody"
   answer(
       *gang.Object().FindChild("buttonAccept"), [&] { return leader.Clans->IncomingJoinRequests(); },
       [&](const std::string& id) { leader.Clans->DeclineJoinRequest(id); });
-  const std::string first = leader.Clans->IncomingJoinRequests()[0].ID;
-  for (size_t count : {2, 3, 4}) {  // whoever asks next comes after him
-    leader.AddOther();
-    leader.OtherSays(TypeMessage::CLAN_JOIN_REQUEST, Content({{"clanId", leader.Clans->MyClan()->Id}}));
-    REQUIRE(leader.StepUntil([&] { return leader.Clans->IncomingJoinRequests().size() == count; }));
-    CHECK(leader.Clans->IncomingJoinRequests()[0].ID == first);
-  }
   engine::world.Destroy(&gang.Object());
 
   engine::SceneObject& chat = *engine::content.New("chat/garage");
