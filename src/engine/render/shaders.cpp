@@ -252,9 +252,9 @@ void main() {
 #ifdef FOLIAGE
     facing = dot(n, way) * 0.35 + 0.35;
 #endif
-    float strength = facing * cone * fall * fall / (0.15 + far * far * 6.0);
+    float strength = facing * fall * fall / (0.15 + far * far * 6.0);
     // A spotlight has a limit close by: strong enough for the road, it would paint a near wall white.
-    if (uLampColor[i].w >= 0.0) strength /= 1.0 + 3.0 * strength;
+    if (uLampColor[i].w >= 0.0) strength *= cone / (1.0 + 3.0 * strength);
     light += uLampColor[i].rgb * strength;
   }
 #ifdef LIT
