@@ -70,7 +70,6 @@ bool TuningSetButtonBase::IsPurchased() const {
 
 void TuningSetButtonBase::Click() {
   if (IsSelected) return;
-  m_Manager->KeepSliders();  // they turn to this one now
   Select();
   Choose(*m_Manager);
 }

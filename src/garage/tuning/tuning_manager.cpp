@@ -49,12 +49,12 @@ void TuningManager::InitializeLate() {
   m_SetPanel = m_Panel->SetPanel;
   StartTuningPhotos();
   UniversalReward::OnGiveOutReward.Add(this, &TuningManager::ShowWon);
-  GameData::OnFlush.Add(this, &TuningManager::KeepSliders);
   m_SetPanel->Types->OnPicked.Add(this, [this](int index) { SelectedMenuType(m_Types[size_t(index)]); });
   m_SetPanel->ButtonApply->OnClick.Add(this, [this] { TryBuyTuning(); });
   UI::TuningConfigurator& sliders = *m_SetPanel->Configurator;
-  for (auto* event : {&sliders.OnTint, &sliders.OnSize, &sliders.OnAngle, &sliders.OnHeight})
-    event->Add(this, [this] { m_SlidersMoved = true; });
+  for (auto* event : {&sliders.OnTint, &sliders.OnAngle, &sliders.OnHeight})
+    event->Add(this, &TuningManager::SetTintingSliderChanged);
+  sliders.OnSize.Add(this, &TuningManager::SetSizeSliderChanged);
 }
 
 void TuningManager::StartTuning() {
@@ -136,15 +136,9 @@ void TuningManager::BackButtonActionToMenu() {
 }
 void TuningManager::BackButtonAction() {
   m_Loading.Cancel();
-  KeepSliders();
   SelectedType = TuningType::None;
   if (m_CurrentVehicle) ResetTuningToInstalled();
   Clear();
-}
-// What is fitted keeps its new setting; what was only tried comes off.
-void TuningManager::KeepSliders() {
-  const bool setAnew = std::exchange(m_SlidersMoved, false) && m_Selected && m_Selected == m_Installed;
-  if (setAnew && m_CurrentVehicle && m_Selected->IsPurchased()) ApplyTuning(false);
 }
 void TuningManager::Clear() {
   ClearSetButtons();
@@ -170,6 +164,19 @@ void TuningManager::SelectSetButton(TuningSetButtonBase& button) {
 void TuningManager::SelectSuspensionButton(UI::TuningSuspensionButton& button, bool selectSetbutton) {
   m_SetPanel->Configurator->OpenSetup(*m_CurrentVehicle, button.Type);
   if (selectSetbutton) SelectSetButton(button);
+}
+
+// A moved slider is only a trial until the player presses the button. A part that he owns costs nothing anew.
+void TuningManager::SetTintingSliderChanged() {
+  if (IsSelectedInstalled() && m_Selected->IsPurchased())
+    m_SetPanel->RebuildButtonApply(false, 0, TuningUnlockType::Free);
+}
+
+void TuningManager::SetSizeSliderChanged() {
+  if (!m_Selected) return;
+  m_Selected->Remove();
+  m_SetPanel->RebuildButtonApply(false, m_Selected->Price(),
+                                 m_Selected->IsPurchased() ? TuningUnlockType::Free : m_Selected->UnlockType());
 }
 
 bool TuningManager::Pay(const TuningSetButtonBase& button) {
@@ -228,7 +235,6 @@ void TuningManager::ApplyTuning(bool preview) {
     if (button.Index() >= 0) button.MarkAsPurchased();
     m_SetPanel->RebuildButtonApply(true, 0, TuningUnlockType::Free);
     m_InstalledTuningData = m_TuningData;
-    m_SlidersMoved = false;
   }
   m_CurrentVehicle->Tuning->SetDataAsync(m_TuningData, LifeToken()).Detach();
 }

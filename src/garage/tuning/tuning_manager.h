@@ -44,7 +44,7 @@ class TuningManager : public engine::Component, public IInitializableLate, publi
   void SelectTypeButton(UI::TuningTypeButton& button);
   void SelectSetButton(UI::TuningSetButtonBase& button);
   void SelectSuspensionButton(UI::TuningSuspensionButton& button, bool selectSetbutton);
-  void KeepSliders();  // of what is fitted
+  void SetTintingSliderChanged();
   void TryBuyTuning();
 
   // Prices come from the element, the shared list of the shop, or its kind of tuning.
@@ -66,6 +66,7 @@ class TuningManager : public engine::Component, public IInitializableLate, publi
   UI::TuningSetButtonBase& MakeSetButton(UI::ButtonData data);
   void ClearSetButtons();
   void ShowWon();
+  void SetSizeSliderChanged();
   int InstalledIndex(TuningType type) const;
   void ResetTuningToInstalled();
   void WriteSelected(bool preview);
@@ -90,7 +91,6 @@ class TuningManager : public engine::Component, public IInitializableLate, publi
   engine::Ref<Vehicle> m_CurrentVehicle;
   std::string m_CurrentVehicleId;
   VehicleTuningData m_TuningData, m_InstalledTuningData;  // what the car shows, and what it keeps
-  bool m_SlidersMoved = false;  // of the selected element; one that is his own keeps them without a press
   std::vector<TuningType> m_Types;
   engine::Ref<UI::TuningTypeButton> m_SelectedTypeButton;
   std::vector<engine::Ref<UI::TuningSetButtonBase>> m_SetButtons;

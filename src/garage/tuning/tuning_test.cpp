@@ -150,7 +150,7 @@ TEST_CASE("plates are there after a restart, and a damaged list is mended") {
   CHECK(EntryPoint::Get<NumberPlateManager>()->GetAvailablePlates("bare") == std::vector{won});
 }
 
-TEST_CASE("the suspension: what is fitted stands first and takes its sliders as they are, and quests hear of no kind") {
+TEST_CASE("the suspension: what is fitted stands first, sliders take it off the list, and quests hear of no kind") {
   GarageStage stage({}, "en", 200000);
   TuningManager& shop = EnterShop(stage);
   auto* back = stage.Garage().PanelTuning->Get<TuningPanel>();
@@ -176,28 +176,23 @@ TEST_CASE("the suspension: what is fitted stands first and takes its sliders as 
   shop.SelectedMenuType(TuningType::Suspension);
   CHECK(shop.SetButtons()[0]->Index() == 2);
   CHECK(shop.GetDescButton(*shop.SetButtons()[0]) == Translate("key_used"));
-  const int money = PlayerData::Money().Get();
   panel->Configurator->SetupAngleSlider->Set(5);
-  panel->Configurator->SetupSizeSlider->Set(1.3f);
-  CHECK(!panel->ButtonApply->Interactable());  // there is nothing left to press
-  CHECK(panel->ButtonApply->Label()->Shown().ends_with(Translate("key_installed")));
-  shop.BackButtonActionToMenu();
-  CHECK(std::pair(worn.WheelSizeFront, worn.WheelAngleFront) == std::pair(1.3f, 5.f));
-  shop.SelectedMenuType(TuningType::Suspension);
-  panel->Configurator->SetupSizeSlider->Set(1.2f);
-  GameData::Flush();  // also when the game ends
-  CHECK(PlayerData::GetTuningData(*stage.Cars().CurrentConfig()).WheelSizeFront == 1.2f);
-  panel->Configurator->SetupSizeSlider->Set(1.3f);
-  shop.BackButtonActionToMenu();
-  shop.SelectedMenuType(TuningType::Suspension);
-  shop.SetButtons()[1]->Click();  // nobody's yet
-  panel->Configurator->SetupSizeSlider->Set(0.9f);
-  shop.BackButtonActionToMenu();
-  CHECK(std::pair(worn.WheelSizeFront, worn.WheelSizeRear) == std::pair(1.3f, 1.f));
+  CHECK(shop.IsSelectedInstalled());
+  CHECK(panel->ButtonApply->Interactable());
+  panel->Configurator->SetupSizeSlider->Set(1.1f);
+  CHECK(!shop.IsSelectedInstalled());
+  CHECK(panel->ButtonApply->Label()->Shown() == Translate("key_change"));  // it is paid for
+  int money = PlayerData::Money().Get();
+  shop.TryBuyTuning();
   CHECK(PlayerData::Money().Get() == money);
+  CHECK(std::pair(worn.WheelSizeFront, worn.WheelAngleFront) == std::pair(1.1f, 5.f));
+
+  panel->Configurator->SetupSizeSlider->Set(1.3f);
+  shop.BackButtonActionToMenu();  // without a press
+  CHECK(worn.WheelSizeFront == 1.1f);
 }
 
-TEST_CASE("every way out keeps what was fitted, as it was last set, whatever was tried on meanwhile") {
+TEST_CASE("every way out keeps what was fitted, whatever was tried on meanwhile") {
   GarageStage stage({}, "en", 1'000'000);
   TuningManager& shop = EnterShop(stage);
   auto& sliders = *stage.Garage().PanelTuning->Get<TuningPanel>()->SetPanel->Configurator;
@@ -216,12 +211,11 @@ TEST_CASE("every way out keeps what was fitted, as it was last set, whatever was
 
   shop.SelectedMenuType(TuningType::Tinting);
   buy({0, 1});
-  sliders.TintingSlider->Set(0.4f);
   choose(0);
   sliders.TintingSlider->Set(0.3f);
   stage.Garage().Click(ButtonKey::Back);
   const auto tint = TuningKind::Of(TuningType::Tinting).Fitted;
-  CHECK(std::pair(worn.*tint, worn.ColorWindowSaturation) == std::pair(1, 0.4f));
+  CHECK(worn.*tint == 1);
   CHECK(PlayerData::GetTuningData(*stage.Cars().CurrentConfig()).*tint == 1);
 
   shop.SelectedMenuType(TuningType::Suspension);
@@ -229,11 +223,10 @@ TEST_CASE("every way out keeps what was fitted, as it was last set, whatever was
   choose(2);
   sliders.SetupSizeSlider->Set(1.2f);
   shop.TryBuyTuning();
-  sliders.SetupSizeSlider->Set(1.3f);
   choose(1);
   sliders.SetupSizeSlider->Set(0.9f);
   stage.Garage().Click(ButtonKey::Back);
-  CHECK(std::pair(worn.WheelSizeFront, worn.WheelSizeRear) == std::pair(1.3f, 1.f));
+  CHECK(std::pair(worn.WheelSizeFront, worn.WheelSizeRear) == std::pair(1.2f, 1.f));
 
   shop.SelectedMenuType(TuningType::Neon);
   const auto neon = TuningKind::Of(TuningType::Neon).Fitted;
