@@ -1,7 +1,6 @@
 #include "garage/prices.h"
 
 #include "data/player_data.h"
-#include "engine/text/localization.h"
 #include "engine/ui/widgets.h"
 #include "foundation/text_helper.h"
 
@@ -22,9 +21,6 @@ std::string Price::SpacedText() const {
 }
 std::string Price::TextToPay() const {
   return Rest() < 0 ? Kelto::Utils::TextHelper::MarkupColorText(Text(), "dangerLip") : Text();
-}
-std::string Price::TextOfMissing() const {
-  return engine::Translate(Currency == TypeCurrency::Hard ? "shop_no_crystals" : "key_insufficient_funds");
 }
 void Price::ShowOn(engine::ui::Button& button, const std::string& action) const {
   button.SetText(action + " " + TextToPay());

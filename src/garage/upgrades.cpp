@@ -4,6 +4,7 @@
 #include "engine/text/localization.h"
 #include "engine/ui/meaning.h"
 #include "foundation/game_events.h"
+#include "foundation/text_helper.h"
 #include "foundation/ui/toast.h"
 #include "garage/garage_events.h"
 #include "garage/prices.h"
@@ -94,8 +95,8 @@ void UpgradeManager::RebuildApplyButton(UI::UpgradeButtonPanel& button) {
 }
 void UpgradeManager::ClickUpgrade(UI::UpgradeButtonPanel& button) {
   if (IsMaxLevel(button.Type)) return;
-  const Price price = NextPrice(Config(), *Service(), button.Type);
-  if (!price.TryPay()) return Toast::Show(price.TextOfMissing(), 2);
+  if (!NextPrice(Config(), *Service(), button.Type).TryPay())
+    return Toast::Show(TextLocalizePresets::GetInsufficientFundsText(), 2);
   Upgrade(*Service(), button.Type);
   // It sells the next step now, which whoever presses on and on wants too.
   m_Panel->ButtonUse->Object().GetOrAdd<engine::ui::Meaning>().Change();

@@ -182,7 +182,7 @@ void TuningManager::SetSizeSliderChanged() {
 bool TuningManager::Pay(const TuningSetButtonBase& button) {
   const Garage::Price price = PriceOf(button.Price(), button.UnlockType());
   if (price.TryPay()) return true;
-  Toast::Show(price.TextOfMissing());
+  Toast::Show(Translate("key_insufficient_funds"));
   NoMoneyPanel::Display(price.Wallet());
   return false;
 }

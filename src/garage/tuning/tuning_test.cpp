@@ -8,7 +8,6 @@
 #include "economy/reward_views.h"
 #include "economy/shop/no_money_panel.h"
 #include "engine/ui/pictures.h"
-#include "foundation/ui/toast.h"
 #include "garage/testing.h"
 #include "garage/tuning/number_plate_panels.h"
 #include "garage/tuning/tuning_kinds.h"
@@ -348,25 +347,6 @@ TEST_CASE("a plate in the interface shows the layout of its kind, and cuts its n
   CHECK(shown(NumberPlateType::All) == "");
   CHECK(log.Contains("Is Empty!!!"));
   CHECK(log.Contains("Type All not Found!!!"));
-}
-
-TEST_CASE("who lacks crystals isn't told that money is missing") {
-  GarageStage stage;
-  TuningManager& shop = EnterShop(stage);
-  PlayerData::Crystals().Set(0);
-  shop.SelectedMenuType(TuningType::BodyColor);
-  auto& colors = shop.SetButtons();
-  auto color =
-      std::ranges::find_if(colors, [](auto& one) { return one->UnlockType() == TuningUnlockType::BuyByCrystal; });
-  REQUIRE(color != colors.end());
-  (*color)->Click();
-  stage.Click(*stage.Garage().PanelTuning->Get<TuningPanel>()->SetPanel->ButtonApply);
-  stage.Wait(0.3f);
-  CHECK(NoMoneyPanel::Displayed() == NoMoneyPanel::TypePanel::Hard);
-  std::string message;
-  for (ui::Text* text : world.FindFirst<Vandor::Utility::ToastCanvas>()->Object().GetAllInChildren<ui::Text>(false))
-    message += text->Shown();
-  CHECK(message == "Not enough crystals");
 }
 
 TEST_CASE("plates: one from the case is tried, fitted, and taken off again") {
