@@ -89,15 +89,9 @@ void QuestsGaragePanel::OpenAchievements() {
   m_ControllerUI->AchievementsPanel->Open([this] { Open(); });
 }
 
-// Of its tasks, and of the whole set.
-static int RewardsOf(const QuestController& quests, const Kelto::QuestSystem::TemporaryQuestsConfig& config) {
-  const MultiQuestInstance* set = quests.FindMultiQuestInstance(config.MultiQuest());
-  auto waits = [](const QuestInstance& quest) { return quest.Status() == QuestStatus::CompletedWaitingReward; };
-  if (!set) return 0;
-  return waits(*set) + int(std::ranges::count_if(set->SingleQuests(), [&](const auto& task) { return waits(*task); }));
-}
 bool QuestsGaragePanel::HasReward(const TemporaryQuestsConfig* config) const {
-  return config && RewardsOf(*m_QuestController, *config) > 0;
+  MultiQuestInstance* set = config ? m_QuestController->FindMultiQuestInstance(config->MultiQuest()) : nullptr;
+  return set && QuestHelper::HasQuestWithStatus(set->SingleQuests(), QuestStatus::CompletedWaitingReward);
 }
 void QuestsGaragePanel::AutoSetupTemporaryQuests() {
   if (m_Tabs.empty()) return;
@@ -172,7 +166,10 @@ int NotificationChecker::WaitingRewards() {
   int count = 0;
   if (!quests || !quests->IsInitialized()) return 0;
   for (auto* config : engine::content.FindAll<Kelto::QuestSystem::TemporaryQuestsConfig>())
-    count += RewardsOf(*quests, *config);
+    if (MultiQuestInstance* set = quests->FindMultiQuestInstance(config->MultiQuest()))
+      count += int(std::ranges::count_if(set->SingleQuests(), [](const auto& quest) {
+        return quest->Status() == QuestStatus::CompletedWaitingReward;
+      }));
   if (auto* achievements = engine::world.FindFirst<AchievementsController>())
     count += int(achievements->FindAchievementDatasByFilter(AchievementFilter::ReadyToClaim).size());
   return count;

@@ -45,24 +45,6 @@ TEST_CASE("quests in the garage") {
     for (auto* view : views) CHECK((view->CurrentConfig() && ClaimButton(*view)));  // also that of the whole set
   }
 
-  SUBCASE("the reward for a whole set has its badge, too") {
-    auto& set = *quests.FindMultiQuestInstance(std::string("daily"));
-    for (const auto& task : set.SingleQuests()) {
-      QuestMessage done = task->SingleConfig()->GetMessageForComplete();
-      done.intValue = task->SingleConfig()->TargetValue();
-      quests.SendMessage(done);
-      quests.TryClaimReward(task.get(), false);
-    }
-    for (const auto& step : quests.FindMultiQuestInstance(std::string("story"))->SingleQuests())
-      quests.TryClaimReward(step.get(), false);
-    garage.Click(ButtonKey::Quests);
-    stage.Wait(0.5f);
-    CHECK(panel.CurrentTemporaryQuestsConfig()->UniqueID() == "daily");
-    const int waiting = NotificationChecker::WaitingRewards();
-    REQUIRE(quests.TryClaimReward(&set, false));
-    CHECK(NotificationChecker::WaitingRewards() == waiting - 1);
-  }
-
   SUBCASE("the story lists what was told and what to do now, but nothing that is to come") {
     quests.SendMessage({QuestMessageType::MapQuestCompleted, 1});
     garage.Click(ButtonKey::Quests);
