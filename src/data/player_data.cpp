@@ -133,7 +133,7 @@ bool PlayerData::IsPurchasedVehicle(const std::string& vehicleId) {
 }
 void PlayerData::PurchaseVehicle(const std::string& vehicleId) {
   Saves().SetBool(Save::SAVE_KEY_VEHICLE_PURSHASE + vehicleId, true);
-  GameEvents::OnVehicleOwned(vehicleId);
+  GameEvents::OnVehicleOwned();
 }
 void PlayerData::UnPurchaseVehicle(const std::string& vehicleId) {
   Saves().SetBool(Save::SAVE_KEY_VEHICLE_PURSHASE + vehicleId, false);

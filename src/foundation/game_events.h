@@ -14,7 +14,7 @@ namespace Drav::Events {
 class GameEvents {
  public:
   static inline engine::Event<int> OnMoneyChanged, OnCrystalsChanged, OnCardsChanged;  // the new balance
-  static inline engine::Event<const std::string&> OnVehicleOwned;                      // its id: bought, won or given
+  static inline engine::Event<> OnVehicleOwned;                                        // bought, won or given
   static inline engine::Event<float, AudioChannel> OnAudioVolumeChanged;
   static inline engine::Event<bool> OnDisplayPlayerNamesChanged;
   static inline engine::Event<> OnPaused, OnUnpaused;

@@ -88,11 +88,10 @@ TEST_CASE("garage") {
     CHECK(cars.CurrentConfig()->IsPurchased());
     CHECK(PlayerData::Money().Get() == 600);
     CHECK(VehicleManager::GetSavedSelectedVehicleID() == cars.CurrentVehicle->Id());
-    cars.SelectVehicleBy(0);  // only looked at, until he drives it
+    cars.SelectVehicleBy(0);
     stage.Wait(1);
-    CHECK(VehicleManager::GetSavedSelectedVehicleID() != cars.CurrentVehicle->Id());
     garage.Click(ButtonKey::Play);
-    CHECK(VehicleManager::GetSavedSelectedVehicleID() == cars.CurrentVehicle->Id());
+    CHECK(VehicleManager::GetSavedSelectedVehicleID() != cars.CurrentVehicle->Id());  // driven once, not chosen
     CHECK(garage.PanelMain->ButtonStartBuy->CanStart());
   }
   SUBCASE("whoever is faster than the next car gets what he meant, and buys nothing unseen") {
@@ -443,24 +442,6 @@ TEST_CASE("garage") {
     CHECK(start.CanStart());
     CHECK(cars.SelectedVehicleIndex == cars.CurrentVehicleIndex);
   }
-  SUBCASE("a car that comes from the shop takes the stand, unless the player is busy with his own") {
-    GarageStage stage;
-    auto take = [&](const char* model) {
-      UniversalReward::ShowUnlockVehicle(content.Find<VehicleManagment::VehicleCofiguraton>(model));
-      stage.Wait(0.3f);
-      UniversalReward::Panel()->Use();
-      stage.Wait(0.5f);
-    };
-    auto name = [&] { return stage.Cars().CurrentVehicle->Cofiguraton->Name; };
-    take("models/pip");
-    CHECK(name() == "car_pip");
-    stage.Garage().Click(ButtonKey::Upgrade);
-    take("models/aster");
-    CHECK(name() == "car_pip");
-    world.Quit();
-    stage.Enter();
-    CHECK(name() == "car_pip");
-  }
   SUBCASE("who leafs past the wheel's car stays with the cars, and its button leads to the wheel") {
     GarageStage stage;
     stage.Cars().SelectVehicleBy(content.Find<VehicleManagment::VehicleCofiguraton>("models/goliath"));
@@ -616,8 +597,6 @@ TEST_CASE("garage") {
     auto& garage = stage.Garage();
     auto& cars = stage.Cars();
     Data::PlayerData::PurchaseVehicle(cars.VehicleIds[5]);
-    cars.SelectVehicleBy(0);
-    stage.Wait(0.5f);
     stage.Click(*garage.PanelMain->ButtonVehicle);
     stage.Wait(1);
     auto& list = *garage.VehicleSelectionPanel->Content;

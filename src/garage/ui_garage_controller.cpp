@@ -167,7 +167,6 @@ void UiGarageController::Do(ButtonKey key) {
   switch (key) {
     case ButtonKey::Play:
       if (IsRoomInBackground()) break;                                    // he plays already
-      manager->SaveSelectedVehicleID(DataTransfer::SelectedVehicleId());  // the car to come back with
       manager->SelectVehicleBy(manager->SelectedVehicleIndex);            // he sees what he will drive
       Go(PanelMode.get());
       PanelMain->Close();

@@ -4,6 +4,7 @@
 #include "app/loader.h"
 #include "data/game_data.h"
 #include "data/player_data.h"
+#include "economy/universal_reward.h"
 #include "engine/physics/rigid_body.h"
 #include "foundation/ui/loading_resources_panel.h"
 #include "garage/car_photos.h"
@@ -53,7 +54,10 @@ engine::Task<void> VehicleManager::Start() {
 
   m_IsInitialized = true;
   GarageEvents::SendVehicleManagerInitialized();
-  Drav::Events::GameEvents::OnVehicleOwned.Add(this, &VehicleManager::ShowOwned);
+  UniversalReward::OnGiveOutReward.Add(this, [this] {  // the car on the stand may have been won just now
+    if (CurrentVehicle && CurrentVehicle->IsPurchased() && SelectedVehicleIndex != CurrentVehicleIndex)
+      Select(false, false);
+  });
   auto allAreWanted = [] {
     auto* garage = EntryPoint::Get<UI::UiGarageController>();
     return Loader::Instance().IsLoading() || (garage && garage->VehicleSelectionPanel->IsOpen());
@@ -154,17 +158,6 @@ VehicleCofiguraton* VehicleManager::GetVehicleConfigByID(const std::string& id) 
   return nullptr;
 }
 
-// Whoever gets a car wants to see it, and to drive it. In a workshop or a list he is busy with another one.
-void VehicleManager::ShowOwned(const std::string& id) {
-  const int index = int(std::ranges::find(VehicleIds, id) - VehicleIds.begin());
-  if (index == CurrentVehicleIndex) return Select(false, true);
-  auto* garage = EntryPoint::Get<UI::UiGarageController>();
-  if (index == int(VehicleIds.size()) || !garage || !garage->PanelMain->IsOpen()) return;
-  SaveSelectedVehicleID(id);
-  m_OnceItStands = nullptr;
-  ShowVehicle(index, false, false, false).Detach();
-}
-
 void VehicleManager::Select(bool force, bool save) {
   if (!m_IsInitialized && !force) return;
   SelectedVehicleIndex = CurrentVehicleIndex;
@@ -197,6 +190,7 @@ bool VehicleManager::TryBuyVehicleBy(VehicleCofiguraton* config, const std::func
     return false;
   }
   PurchaseVehicle(config->Id, GetVehicleIndexBy(config), true, true);
+  Select(false, true);
   return true;
 }
 void VehicleManager::PurchaseVehicle(const std::string& vehicleId, int indexForEvent, bool sendEvent,
@@ -208,6 +202,7 @@ void VehicleManager::PurchaseVehicle(const std::string& vehicleId, int indexForE
 bool VehicleManager::TryUnlockVehicle(const std::string& vehicleId) {
   if (vehicleId.empty() || PlayerData::IsPurchasedVehicle(vehicleId)) return false;
   PurchaseVehicle(vehicleId, -1, false, true);
+  if (CurrentVehicle && CurrentVehicle->Id() == vehicleId) Select(false, false);
   return true;
 }
 

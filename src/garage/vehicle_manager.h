@@ -70,7 +70,6 @@ class VehicleManager : public engine::Component, public IInitializable {
   engine::Task<void> ShowVehicle(int index, bool forceSelect, bool showLoading, bool waitForInitializationTuning);
   engine::Task<Vehicle*> LoadVehicle(std::string id, bool showLoading, engine::CancelToken token);
   void Browse(int index);
-  void ShowOwned(const std::string& id);
   void PurchaseVehicle(const std::string& vehicleId, int indexForEvent, bool sendEvent, bool sendStatwellEvent);
 
   int unlockedVehicles = 1;  // so many first ones are owned from the start

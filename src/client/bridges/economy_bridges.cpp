@@ -126,7 +126,7 @@ class GarageCountBridge : public EventBridge {
 
 class EventBridgeVehiclePurchase final : public GarageCountBridge {
   void SubscribeEvents() override {
-    _subscriptions += GameEvents::OnVehicleOwned.Add(this, [this](const std::string&) { CountSoon(); });
+    _subscriptions += GameEvents::OnVehicleOwned.Add(this, [this] { CountSoon(); });
   }
   void Count(const std::vector<VehicleCofiguraton*>& owned) override {
     if (owned.empty()) return;

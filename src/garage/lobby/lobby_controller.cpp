@@ -204,9 +204,7 @@ void LobbyController::FollowInChat(const RoomClientView& room) {
 
 void LobbyController::StartLoadingLevel(const RoomClientView& room) { StartLoadingLevel(LevelOf(room)); }
 void LobbyController::StartLoadingLevel(const std::string& levelId) {
-  // The car to come back with, and as the others will see it.
-  if (!IsInGameplay) VehicleManagment::VehicleManager::SaveSelectedVehicleID(DataTransfer::SelectedVehicleId());
-  GameData::Flush();
+  GameData::Flush();                        // the others see his car as he was just changing it
   DataTransfer::SetIsCarRepairShop(false);  // a visit ends, whichever room he goes to
   m_StartingTimestamp = Utility::GetCurrentTimestamp() + TIME_TO_LOAD;
   TryLoadLevel(levelId);

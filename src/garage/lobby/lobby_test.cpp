@@ -275,11 +275,9 @@ TEST_CASE("lobby") {
     LobbyStage lobby;
     lobby.Open("Night shift", 1);
     lobby.Open("Just us", 2);
-    // He is just changing a sticker of another car that is his, too.
-    PlayerData::PurchaseVehicle(GarageStage::Cars().VehicleIds[1]);
-    lobby.Stage.Wait(0.1f);
+    // He is just changing a sticker that he wears.
     Drav::VehicleManagment::Vehicle& car = *GarageStage::Cars().CurrentVehicle;
-    const std::string id = car.Id();
+    const std::string id = car.Id();  // the car goes with the garage
     auto* editor = engine::world.FindFirst<Kelto::LiveryCreatorSystem::EditorLiveryPainter>();
     car.Get<Kelto::LiveryCreatorSystem::LiveryTarget>()->SetDecals({{.decalID = 1, .scale = 1}}, true);
     editor->SetTarget(car.Get<Kelto::LiveryCreatorSystem::LiveryTarget>());
@@ -301,7 +299,6 @@ TEST_CASE("lobby") {
       REQUIRE(decals.size() == 1);
       CHECK(decals[0].flipX);
     }
-    CHECK(VehicleManagment::VehicleManager::GetSavedSelectedVehicleID() == id);  // he comes back with it
   }
 
   SUBCASE("who chooses another save enters the lobby as its player") {
