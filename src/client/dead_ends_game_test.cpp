@@ -25,9 +25,8 @@ const Moment Moments[] = {
     {"quick play", InLobby, "try buttonQuickPlay", true},
     {"loading", InLobby + "click createButton; until scenes/town 90;", "", true},
     {"driving", InRoom, "wait 1", true},
-    {"the way to the garage", InRoom + "workshop;", "click garage_to_room 60", true},
-    {"a visit to the garage", InRoom + "workshop; until scenes/garage 90; gone fadeImage 60;", "click garage_to_room",
-     true},
+    {"the way to the workshop", InRoom + "workshop;", "click *Exit 60", true},
+    {"the workshop", InRoom + "workshop; until scenes/garage 90; gone fadeImage 60;", "click *Exit", true},
     {"leaving", InRoom + "click buttonPause;", "try buttonGarage", false},
 };
 

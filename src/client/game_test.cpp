@@ -72,27 +72,27 @@ TEST_CASE("alone: from the garage into the town, a drive that goes on in the bac
   for (const std::string& error : player.Lines("error: ")) FAIL_CHECK(error);
 }
 
-TEST_CASE("the garage's door leads home, out of a room for a visit, and out again with the car that drove in") {
+TEST_CASE(
+    "the garage's door leads to the tuning shop, alone and out of a room, and out again with the car that drove in") {
   Servers servers;
   std::filesystem::create_directories(servers.Folder.Path + "/visitor/profile1");
   std::ofstream(servers.Folder.Path + "/visitor/profile1/remote_config.json")
       << R"({ "player_starting_money": 30000 })";
-  const std::string enter = "until scenes/town 90; recover 90; workshop; until scenes/garage 90;";
-  const std::string drive = "click buttonPlay; click Alone in the city; click level_town;";
-  const std::string arrive = "recover 120; until scenes/town; facts 0; car;";
+  const std::string visit = R"(until scenes/town 90; recover 90; workshop; until scenes/garage 90; until *Exit 60
+    gone fadeImage 60; facts 0; click *Exit; recover 120; until scenes/town; facts 0; car;)";
   const std::string alone = R"(
     until scenes/garage 90; recover 60; click buttonNextVehicle; until Pip; wait 1; click buttonPlay;
-    click reward_take; until Pip; click buttonPreviousVehicle; until Marlin;)" +
-                            drive + enter + "recover 60; facts 0;" + drive + arrive;
-  // Pip was bought last, but Marlin was driven.
-  const std::string together =
-      "click buttonPause; click buttonGarage; until scenes/garage 60; recover 60; until Marlin;" + IntoLobby +
-      "click createButton;" + enter + "until garage_to_room 60; gone fadeImage 60; facts 0; click garage_to_room;" +
-      arrive;
+    click reward_take; until Pip; click buttonPreviousVehicle; until Marlin
+    click buttonPlay; click Alone in the city; click level_town;)" +
+                            visit;
+  // Pip is his chosen car, but he drives Marlin.
+  const std::string together = R"(click buttonPause; click buttonGarage; until scenes/garage 60; recover 60; until Pip
+    click buttonPreviousVehicle; until Marlin;)" +
+                               IntoLobby + "click createButton;" + visit;
   Player player(servers, "visitor", alone + together + R"(
     picture back in the room; until key_technical_issue 90; click key_garage; until scenes/garage 60; until buttonPlay 30; quit)");
   REQUIRE(player.Says("back in the room.png", Patience));
-  servers.StartGameServer();  // whoever loses his room afterwards is at home, not on a visit
+  servers.StartGameServer();  // whoever loses his room afterwards is at home, not in the tuning shop
   CHECK(player.Finish());
   CHECK(player.Lines("Model: ") == std::vector<std::string>(4, "car_marlin"));
   const std::vector<std::string> starts = player.Lines("Car: ");

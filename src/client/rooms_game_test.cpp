@@ -100,8 +100,6 @@ const std::string Home =  // an event may run, which he is asked about
     "recover 20; click buttonPause; click buttonGarage; wait 1; try level_to_garage; until scenes/garage 60; recover "
     "60;";
 const std::string Workshop = "workshop; until scenes/garage 90; gone fadeImage 60; wait 1;";
-const std::string SaveOnline =
-    "click buttonSignIn; click garage_save_there; gone scenes/garage; until scenes/garage 90; gone fadeImage 60;";
 const std::string TakeFirstCar =
     "click buttonPause; click buttonChangeCar; wait 2; click buttonSelect; wait 1; recover 30;";
 const std::string TakeSecondCar =
@@ -157,9 +155,8 @@ TEST_CASE("a friend is followed from the street in another car, and from the wor
   cleo.Do(TakeFirstCar);
   See({&ann, &bob, &cleo}, "Ann*" + Saloon + ", Bob" + Saloon + ", Cleo" + Saloon);
 
-  // She opens a room of her own. Bob saves online in the workshop, goes back to Ann, and follows Cleo from the next
-  // visit.
-  Together({{&cleo, Home + Create}, {&bob, Workshop + SaveOnline + "click garage_to_room 60;" + Arrive}});
+  // She opens a room of her own. Bob comes back to Ann from the workshop, and follows Cleo from the next visit.
+  Together({{&cleo, Home + Create}, {&bob, Workshop + "click *Exit 60;" + Arrive}});
   See({&ann, &bob}, "Ann*" + Saloon + ", Bob" + Saloon);
   bob.Do(Workshop + Follow + "wait 1; click chat_join_friend_prefix;" + Arrive);  // and his old room is lost
   See({&bob, &cleo}, "Bob" + Saloon + ", Cleo*" + Saloon);

@@ -32,7 +32,6 @@ void ButtonStartBuy::OnStart() {
     TryRebuild();
     if (!CanStart()) Button->Object().GetOrAdd<engine::ui::Meaning>().Change();
   });
-  GarageEvents::OnRoomLost.Add(this, [this] { TryRebuild(); });
   GarageEvents::OnDailyRewardReceived.Add(this, [this] { TryRebuild(); });
   Drav::Events::GameEvents::OnMoneyChanged.Add(this, [this](int) { TryRebuild(); });
   Drav::Events::GameEvents::OnCrystalsChanged.Add(this, [this](int) { TryRebuild(); });
@@ -46,8 +45,6 @@ void ButtonStartBuy::HideAll() {
 void ButtonStartBuy::RebuildAsStart() {
   HideAll();
   ButtonStartContent->SetActive(true);
-  ButtonStartContent->Get<engine::ui::Text>()->ShowTerm(UiGarageController::IsRoomInBackground() ? "garage_to_room"
-                                                                                                 : "garage_play");
   Button->SetFace("big");
 }
 void ButtonStartBuy::RebuildAsAvailableInDailyReward() {

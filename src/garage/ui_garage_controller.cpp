@@ -110,8 +110,8 @@ void UiGarageController::UpdateHeader() {
   PanelHeader->CommunityPanel->SetActiveMainPanel(main);
 }
 void UiGarageController::OpenDefaultPanels() {
+  Go(nullptr);
   CloseOtherPanels();
-  CurrentPanel = nullptr;
   UpdateHeader();
 }
 bool UiGarageController::OpenedOnlyMainPanel() const {
@@ -146,19 +146,16 @@ void UiGarageController::Click(ButtonKey key) {
   });
 }
 
-// Only the big button itself buys a car, or ends the visit from a room.
+// Only the big button itself buys a car.
 void UiGarageController::PressStart() {
   const engine::Ref manager = EntryPoint::Get<VehicleManager>();
   manager->OnceItStands([self = engine::Ref(this), spokeOfAnother = manager->IsChanging()] {
     if (!self) return;
     ButtonStartBuy& button = *self->PanelMain->ButtonStartBuy;
-    if (!button.CanStart()) {
-      if (!spokeOfAnother) button.PressOther();  // nothing is bought whose price nobody has seen
-    } else if (IsRoomInBackground()) {
-      Lobby().ReturnAndLoadCurrentRoom();
-    } else {
+    if (button.CanStart())
       self->Do(ButtonKey::Play);
-    }
+    else if (!spokeOfAnother)
+      button.PressOther();  // nothing is bought whose price nobody has seen
   });
 }
 
@@ -166,8 +163,7 @@ void UiGarageController::Do(ButtonKey key) {
   const engine::Ref manager = EntryPoint::Get<VehicleManager>();
   switch (key) {
     case ButtonKey::Play:
-      if (IsRoomInBackground()) break;                                    // he plays already
-      manager->SelectVehicleBy(manager->SelectedVehicleIndex);            // he sees what he will drive
+      manager->SelectVehicleBy(manager->SelectedVehicleIndex);  // he sees what he will drive
       Go(PanelMode.get());
       PanelMain->Close();
       break;
@@ -227,8 +223,17 @@ void UiGarageController::Back() {
 
 void UiGarageController::BackFromTuning() {
   if (Tuning().IsTypeSelected()) return Tuning().BackButtonActionToMenu();
+  if (Tuning().IsCarRepairShopFromMultiplayer()) return Lobby().ReturnAndLoadCurrentRoom();
+  if (Tuning().IsCarRepairShop()) return ReturnToLevel();
   ReturnToMain();
   GameData::Current().ForceSave();
+}
+
+void UiGarageController::ReturnToLevel() {
+  const engine::Ref<LevelData> level = DataTransfer::CurrentCarRepairShopData().levelData;
+  DataTransfer::SetIsCarRepairShop(false);  // also if the level can't be loaded
+  Loader::LoadScene(*level, engine::Translate("key_city"), SceneMode::Single, false, false);
+  DataTransfer::SetSelectedLevelData(level.get());  // the next visit asks for it
 }
 
 }  // namespace Drav::Garage::UI

@@ -44,6 +44,9 @@ class IGarageTuning {
  public:
   virtual ~IGarageTuning() = default;
   virtual void StartTuning() = 0;
+  // The player came in by the garage's door in the town, and goes back there. His room may go on meanwhile.
+  virtual bool IsCarRepairShop() const = 0;
+  virtual bool IsCarRepairShopFromMultiplayer() const = 0;
   virtual bool IsTypeSelected() const = 0;
   virtual void BackButtonActionToMenu() = 0;
   virtual void BackButtonAction() = 0;
@@ -102,6 +105,7 @@ class UiGarageController : public engine::Component, public IInitializable {
   void Go(BasePanel* panel);  // closes the current panel, and goes on from the new one
   void ReturnToMain();
   void BackFromTuning();
+  void ReturnToLevel();
   std::vector<engine::Ref<BasePanel>> OtherPanels() const;
 
   bool m_IsOverrideBackButton = false;

@@ -358,14 +358,14 @@ TEST_CASE("regions, fines and presents are remembered, and the time away counts"
   ServerClock::Timestamp = clock;
 }
 
-TEST_CASE("the garage's door leads home, and out of it again") {
+TEST_CASE("the garage's door leads to the tuning shop, and out of it again") {
   Town town;
   town.Level->VehicleMoveTo(LevelPlaces::Find("garage")->Position() + Vec3{0, 0.3f, 0}, {});
   Play(1);
   auto* prompt = EntryPoint::Get<Kelto::InteractionSystem::InteractionController>();
   REQUIRE(prompt->IsInteractionActive());
   prompt->Interact(true);
-  CHECK_FALSE(DataTransfer::IsCarRepairShop());  // with all that the garage has
+  CHECK(DataTransfer::IsCarRepairShop());
   CHECK(Loader::Instance().IsLoading());
   const Vec3 door = LevelPlaces::Find("garage")->Position();
   CHECK(Distance(::Multiplayer::Gameplay::StartOr({}).Position, door) < 20);

@@ -69,7 +69,8 @@ void LobbyController::Initialize() {
     const ClientState state = Net().Client ? Net().Client->ClientState : ClientState::Disconnected;
     // The chat may have been met anew since, and friends look there for where he is.
     if (state == ClientState::JoinedOnRoom) FollowInChat(*Net().Client->CurrentRoom);
-    if (state == ClientState::JoinedOnLobby && DataTransfer::IsCarRepairShop()) LoseRoomInBackground();
+    const bool cameFromRoom = DataTransfer::CurrentCarRepairShopData().sceneMode == SceneMode::Multiplayer;
+    if (state == ClientState::JoinedOnLobby && cameFromRoom) LoseRoomInBackground();
   }
   m_IsInitialized = true;
 }
@@ -251,12 +252,6 @@ void LobbyController::ReturnAndLoadCurrentRoom() {
 void LobbyController::LoseRoomInBackground() {
   if (DataTransfer::CurrentMode() != SceneMode::Multiplayer)
     Multiplayer::Client::Gameplay::Room::LevelRoomManager::TellOfKick();
-  services.LeaveLocalChatRoom();
-  EndVisit();
-}
-
-void LobbyController::LeaveRoomInBackground() {
-  Net().AbandonRoom();
   services.LeaveLocalChatRoom();
   EndVisit();
 }

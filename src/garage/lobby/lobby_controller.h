@@ -40,7 +40,6 @@ class LobbyController : public engine::Component, public IInitializable, public 
   engine::Task<void> GiveUpEntering() override;
 
   void ReturnAndLoadCurrentRoom();  // after a visit to the garage that kept the room
-  void LeaveRoomInBackground();     // instead of that
   void StartLoadingLevel(const std::string& levelId);
   void StartLoadingLevel(const Multiplayer::Client::RoomClientView& room);
   void SetPlayerCustomProperties();  // his name, and how his car looks

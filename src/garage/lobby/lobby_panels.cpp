@@ -2,7 +2,6 @@
 
 #include "app/data_transfer.h"
 #include "app/loader.h"
-#include "app/panels/dialog_message.h"
 #include "app/services.h"
 #include "app/settings.h"
 #include "data/player_data.h"
@@ -11,7 +10,6 @@
 #include "engine/ui/meaning.h"
 #include "foundation/ui/toast.h"
 #include "foundation/utility.h"
-#include "garage/garage_events.h"
 #include "garage/modes.h"
 #include "level/room/level_room_manager.h"
 #include "level/room/multiplayer_utility.h"
@@ -41,7 +39,6 @@ DESCRIBE(LobbyStepperMaxPlayers) {
 DESCRIBE(LobbyDisplayNicknames) {}
 DESCRIBE(LobbySingleGameLoader) { FIELDS(_singleLevelData); }
 DESCRIBE(LobbyButtonClose) {}
-DESCRIBE(LobbyButtonLeaveRoom) {}
 DESCRIBE(LobbyCreateRoomPanel) {
   FIELDS(m_NicknameInputField, m_NameRoomInputField, m_MaxPlayersStepper, m_CreateButton, m_SingleGameLoader);
 }
@@ -109,19 +106,6 @@ void LobbyButtonClose::OnCreate() {
   Get<engine::ui::Button>()->OnClick.Add(this, [] {
     if (auto* garage = EntryPoint::Get<UI::UiGarageController>()) garage->Click(UI::ButtonKey::Back);
   });
-}
-
-void LobbyButtonLeaveRoom::OnStart() {
-  Object().SetActive(UI::UiGarageController::IsRoomInBackground());
-  GarageEvents::OnRoomLost.Add(this, [this] { Object().SetActive(false); });
-  Get<engine::ui::Button>()->OnClick.Add(this, &LobbyButtonLeaveRoom::Ask);
-}
-void LobbyButtonLeaveRoom::Ask() {
-  auto leave = [] { engine::world.FindFirst<LobbyController>()->LeaveRoomInBackground(); };
-  DialogMessage::ShowAsync(engine::Translate("garage_leave_question"),
-                           {DialogMessage::CreateCancelAction({}, DialogSystem::Style::Negative),
-                            DialogMessage::CreateAction(leave, "garage_leave_room", DialogSystem::Style::Positive)})
-      .Detach();
 }
 
 void RoomViewItem::SetData(int sequenceNumber, LobbyRoomManager& roomManager, const RoomInfo& room, bool selected) {

@@ -100,15 +100,6 @@ class LobbyButtonClose : public engine::Component {  // beside a button: back to
   void OnCreate() override;
 };
 
-class LobbyButtonLeaveRoom : public engine::Component {  // beside a button, which is there while a room waits for him
-  CLASS(LobbyButtonLeaveRoom, engine::Component)
- protected:
-  void OnStart() override;
-
- private:
-  void Ask();
-};
-
 class LobbyCreateRoomPanel : public BasePanel {
   CLASS(LobbyCreateRoomPanel, BasePanel)
  public:

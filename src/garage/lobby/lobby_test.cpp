@@ -4,18 +4,17 @@
 #include "app/content_manager.h"
 #include "app/data_transfer.h"
 #include "app/loader.h"
-#include "app/panels/dialog_message.h"
 #include "app/panels/disconect_panel.h"
 #include "app/panels/save_conflict_panel.h"
 #include "client/bridges/chat_scene.h"
 #include "data/chat_login.h"
 #include "engine/ui/input_field.h"
 #include "foundation/ui/toast.h"
-#include "garage/button_start_buy.h"
 #include "garage/livery/editor_livery_painter_ui.h"
 #include "garage/lobby/lobby_panels.h"
 #include "garage/modes.h"
 #include "garage/testing.h"
+#include "garage/tuning/tuning_panels.h"
 #include "level/level_manager.h"
 #include "net/rooms/play/playground.h"
 #include "platform/ads_manager.h"
@@ -26,6 +25,7 @@
 
 namespace Drav::Garage::Lobby {
 
+using Drav::VehicleManagment::Tuning::UI::TuningPanel;
 using engine::ui::Button;
 using engine::ui::TestScreen;
 using Multiplayer::Networker;
@@ -594,40 +594,44 @@ TEST_CASE("in a room") {
     }
   }
 
-  SUBCASE("whom the host removes while the workshop loads reads it there, and is led to no room") {
+  SUBCASE("whom the host removes on a visit to the tuning shop reads it there, and goes on in the garage") {
     services.ShowInformation = [&](std::string text, std::string, std::function<void()>) { told += text; };
-    lobby.Rooms().QuickPlay(false);
-    REQUIRE(arrivesIn("scenes/town"));
-    EntryPoint::Get<LevelManager>()->LeaveLevel(false, true);
-    REQUIRE(lobby.Until([] { return Loader::Instance().IsLoading(); }));
-    auto& room = *lobby.Town.ServerRoom("Night shift");
-    lobby.Town.Server->RoomController.Kick(room, room.HostUserId(), lobby.Net.Client->LocalPlayer->UserId);
-    REQUIRE(arrivesIn("scenes/garage"));
-    lobby.Wait(5);
-    CHECK(told == engine::Translate("key_you_have_been_kicked"));
-    UI::MainPanel& home = *EntryPoint::Get<UI::UiGarageController>()->PanelMain;
-    CHECK(home.ButtonStartBuy->ButtonStartContent->Get<engine::ui::Text>()->Shown() != "To the room");
+    lobby.Town.Server->KickSeconds = 1;
+    for (bool isThere : {false, true}) {  // or the shop still loads
+      CAPTURE(isThere);
+      lobby.Rooms().QuickPlay(false);
+      REQUIRE(arrivesIn("scenes/town"));
+      EntryPoint::Get<LevelManager>()->LeaveLevel(false, true);
+      REQUIRE(lobby.Until([] { return Loader::Instance().IsLoading(); }));
+      if (isThere) REQUIRE(arrivesIn("scenes/garage"));
+      auto& room = *lobby.Town.ServerRoom("Night shift");
+      lobby.Town.Server->RoomController.Kick(room, room.HostUserId(), lobby.Net.Client->LocalPlayer->UserId);
+      REQUIRE(arrivesIn("scenes/garage"));
+      lobby.Wait(5);
+      CHECK(std::exchange(told, "") == engine::Translate("key_you_have_been_kicked"));
+      auto& garage = *EntryPoint::Get<UI::UiGarageController>();
+      if (isThere) {
+        const auto& back = garage.PanelTuning->Get<TuningPanel>()->BackButton;
+        CHECK(back->Label()->Shown().ends_with(engine::Translate("key_garage")));
+        back->Press();
+      }
+      CHECK(garage.OpenedOnlyMainPanel());
+    }
   }
 
-  SUBCASE("who leaves his room from the workshop is in the garage, and can play again") {
-    lobby.Rooms().QuickPlay(false);
-    REQUIRE(arrivesIn("scenes/town"));
-    EntryPoint::Get<LevelManager>()->LeaveLevel(false, true);
-    REQUIRE(arrivesIn("scenes/garage"));
-    lobby.Wait(1);
-    auto* leave = engine::world.FindFirst<LobbyButtonLeaveRoom>();
-    REQUIRE(leave);
-    leave->Get<Button>()->Press();
-    lobby.Wait(0.5);
-    auto* question = engine::world.FindFirst<DialogSystem::UI::DialogSubPanel>();
-    question->Object().GetAllInChildren<Button>(false).back()->Press();
-    lobby.Wait(1);
-    CHECK(host.Client->CurrentRoom->Players.size() == 1);
-    CHECK_FALSE(leave->Object().Active());
-    UI::MainPanel& home = *EntryPoint::Get<UI::UiGarageController>()->PanelMain;
-    CHECK(home.ButtonStartBuy->ButtonStartContent->Get<engine::ui::Text>()->Shown() == "Play");
-    lobby.Enter();
-    lobby.Rooms().QuickPlay(false);
+  SUBCASE("alone, too, the tuning shop's way out leads back to the town, each time") {
+    LevelData& level = *EntryPoint::Get<Mode::ModeManager>()->GetModeConfig(SceneMode::Single)->Levels.at(0);
+    Loader::LoadScene(level, "", SceneMode::Single, false, true);
+    DataTransfer::SetSelectedLevelData(&level);
+    for (int i = 0; i < 2; ++i) {
+      REQUIRE(arrivesIn("scenes/town"));
+      EntryPoint::Get<LevelManager>()->LeaveLevel(false, true);
+      REQUIRE(arrivesIn("scenes/garage"));
+      lobby.Wait(1);
+      const engine::Ref shop = engine::world.FindFirst<TuningPanel>();
+      REQUIRE(shop->IsOpen());
+      shop->BackButton->Press();
+    }
     CHECK(arrivesIn("scenes/town"));
   }
 
@@ -714,9 +718,7 @@ TEST_CASE("in a room") {
     CHECK_FALSE(host.Client->CurrentRoom->Players.back()->CustomProperties.ContainsProperty("vi"));
     CHECK(host.Client->CurrentRoom->Players.size() == 2);
 
-    UI::MainPanel& home = *EntryPoint::Get<UI::UiGarageController>()->PanelMain;
-    CHECK(home.ButtonStartBuy->ButtonStartContent->Get<engine::ui::Text>()->Shown() == "To the room");
-    home.ButtonPlay->Press();
+    EntryPoint::Get<UI::UiGarageController>()->Click(UI::ButtonKey::Back);
     REQUIRE(arrivesIn("scenes/town"));
     CHECK(hostHasHisCar());
     CHECK(told == "");

@@ -1,6 +1,5 @@
 #include "garage/tuning/tuning_manager.h"
 
-#include "app/data_transfer.h"
 #include "customisation/livery/editor_livery_painter.h"
 #include "customisation/livery/livery_painter_manager.h"
 #include "data/game_data.h"
@@ -13,6 +12,7 @@
 #include "foundation/object_pool_system.h"
 #include "foundation/ui/loading_resources_panel.h"
 #include "foundation/ui/toast.h"
+#include "garage/garage_events.h"
 #include "garage/ratate_garage.h"
 #include "garage/tuning/smoke_effect.h"
 #include "garage/tuning/tuning_kinds.h"
@@ -55,6 +55,8 @@ void TuningManager::InitializeLate() {
   for (auto* event : {&sliders.OnTint, &sliders.OnAngle, &sliders.OnHeight})
     event->Add(this, &TuningManager::SetTintingSliderChanged);
   sliders.OnSize.Add(this, &TuningManager::SetSizeSliderChanged);
+  GarageEvents::OnRoomLost.Add(this, &TuningManager::ShowWayOut);
+  if (IsCarRepairShop()) garage->Click(ButtonKey::Tuning);
 }
 
 void TuningManager::StartTuning() {
@@ -87,11 +89,15 @@ void TuningManager::RebuildMenuTypes() {
   m_Types.clear();
   for (TuningType type : TuningTypes)
     if (m_CurrentVehicle->Cofiguraton->TuningDeafaultConfig->Permission.IsAllowed(type)) m_Types.push_back(type);
-  m_Panel->SetTextButtonApply(Translate("key_garage"));
+  ShowWayOut();
   m_SetPanel->ShowTypes();
   m_SetPanel->Types->Fill<UI::TuningMenuButton>(int(m_Types.size()), [this](UI::TuningMenuButton& button, int index) {
     button.Initialize(m_Types[size_t(index)]);
   });
+}
+
+void TuningManager::ShowWayOut() {
+  if (!IsTypeSelected()) m_Panel->SetTextButtonApply(Translate(IsCarRepairShop() ? "key_exit" : "key_garage"));
 }
 
 void TuningManager::SelectedMenuType(TuningType type) {
@@ -208,7 +214,8 @@ void TuningManager::TryBuyTuning() {
         if (!Pay(button)) return;
         bought = true;
         break;
-      default:  // won elsewhere
+      default:  // won elsewhere, and not on a visit
+        if (IsCarRepairShop()) return;
         OpenUnlockPanel(button.UnlockType());
         return OnSelectAnyTuning(button.Type());
     }

@@ -3,6 +3,7 @@
 // fits it. The car goes back to what is fitted whenever the player turns to something else.
 #include <functional>
 
+#include "app/data_transfer.h"
 #include "foundation/audio/audio_wrapper.h"
 #include "garage/tuning/tuning_buttons.h"
 #include "garage/tuning/tuning_panels.h"
@@ -34,6 +35,10 @@ class TuningManager : public engine::Component, public IInitializableLate, publi
   bool IsInitialized() const override { return true; }
 
   void StartTuning() override;
+  bool IsCarRepairShop() const override { return DataTransfer::IsCarRepairShop(); }
+  bool IsCarRepairShopFromMultiplayer() const override {
+    return IsCarRepairShop() && DataTransfer::CurrentCarRepairShopData().sceneMode == SceneMode::Multiplayer;
+  }
   bool IsTypeSelected() const override { return SelectedType != TuningType::None; }
   void BackButtonActionToMenu() override;  // from the elements to the kinds
   void BackButtonAction() override;        // out of the shop
@@ -62,6 +67,7 @@ class TuningManager : public engine::Component, public IInitializableLate, publi
  private:
   engine::Task<void> LoadTuning(engine::CancelToken token);
   void RebuildMenuTypes();
+  void ShowWayOut();
   void RebuildSetButtons();
   UI::TuningSetButtonBase& MakeSetButton(UI::ButtonData data);
   void ClearSetButtons();

@@ -97,8 +97,17 @@ TEST_CASE("an element is tried, bought, fitted and there after a restart") {
 
 TEST_CASE("each way of unlocking: crystals are paid, none is fitted, and what is won leads to where it is won") {
   GarageStage stage;
+  bool visit = false;
+  SUBCASE("at home") {}
+  SUBCASE("on a visit from the town, where no other window opens") {
+    visit = true;
+    DataTransfer::SetIsCarRepairShop(true);
+    stage.Enter();
+    stage.Wait(1);
+    CHECK(stage.Garage().PanelTuning->IsOpen());
+  }
   auto& garage = stage.Garage();
-  TuningManager& shop = EnterShop(stage);
+  TuningManager& shop = visit ? *EntryPoint::Get<TuningManager>() : EnterShop(stage);
   shop.SelectedMenuType(TuningType::Neon);
   auto buy = [&](TuningUnlockType type) {
     auto button = std::ranges::find(shop.SetButtons(), type, [](auto& element) { return element->UnlockType(); });
@@ -118,7 +127,7 @@ TEST_CASE("each way of unlocking: crystals are paid, none is fitted, and what is
                              {TuningUnlockType::ClanLevel, garage.ClanPanel}}) {
     CAPTURE(int(type));
     buy(type);
-    CHECK(panel->IsOpen());
+    CHECK(panel->IsOpen() == !visit);
     CHECK(fitted() == neon);
     panel->Close();
   }
@@ -131,6 +140,7 @@ TEST_CASE("each way of unlocking: crystals are paid, none is fitted, and what is
   shop.SetButtons()[0]->Click();
   shop.TryBuyTuning();
   CHECK(fitted() == -1);
+  DataTransfer::SetIsCarRepairShop(false);
 }
 
 TEST_CASE("plates are there after a restart, and a damaged list is mended") {

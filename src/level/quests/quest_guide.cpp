@@ -75,8 +75,10 @@ std::optional<engine::Vec3> QuestGuide::PlaceOf(const SingleQuestConfig& goal, c
       if (yard && !yard->InDerby(&level->SelectedVehicle->Object())) place = LevelPlaces::FindNearest("derby", from);
       break;
     }
-    case OwnsVehiclesTotal:
-    case UpgradeVehicleAnyStats:  // who can't pay yet needs work first
+    case OwnsVehiclesTotal:  // who can't pay yet needs work first; the garage's door in town leads to no other car
+      if (!Drav::PlayerData::Money().EnoughValue(GoalPrice(goal))) place = FindJob(from, "");
+      break;
+    case UpgradeVehicleAnyStats:
       place = Drav::PlayerData::Money().EnoughValue(GoalPrice(goal)) ? LevelPlaces::FindNearest("garage", from)
                                                                      : FindJob(from, "");
       break;

@@ -97,8 +97,7 @@ Kelto::InteractionSystem::InteractionData GarageMarkerTrigger::Interact(engine::
     auto* level = EntryPoint::Get<LevelManager>();
     if (!level) return;
     DataTransfer::LeaveByDoor();
-    // Alone it is the way home. Out of a room it is a visit, which keeps his place there.
-    level->LeaveLevel(false, level->CurrentMode == SceneMode::Multiplayer);
+    level->LeaveLevel(false, true);
   });
   return {true, !mayStay};
 }
