@@ -59,7 +59,7 @@ engine::Task<void> PopupManager::Arrive() {
   }
   panelsForShowing.clear();
   for (const PopupConfig& config : popups)
-    if (CanShow(config) && config.panel->CanShowPopup()) panelsForShowing.push_back(&config);
+    if (config.panel && CanShow(config) && config.panel->CanShowPopup()) panelsForShowing.push_back(&config);
   std::ranges::stable_sort(panelsForShowing, std::greater(), &PopupConfig::IndexPriority);
   if (!panelsForShowing.empty()) ShowQueue().Detach();
 }
@@ -71,10 +71,11 @@ engine::Task<void> PopupManager::ShowQueue() {
   for (const PopupConfig* config : std::vector(panelsForShowing)) {
     engine::Ref<Drav::UI::BasePopupPanel> panel = config->panel;
     if (!panel || !panel->CanShowPopup()) continue;
-    if (panel->IsOpenImmediately() && garage) {
-      if (!panel->ItMayOpenInNotMainPanel())  // nor over what the one before led to
+    if (restoreDefaults && panel->IsOpenImmediately() && garage) {
+      if (!panel->ItMayOpenInNotMainPanel())
         co_await engine::Until([garage] { return !garage || garage->OpenedOnlyMainPanel(); });
-      if (garage && std::exchange(restoreDefaults, false)) garage->OpenDefaultPanels();
+      if (garage) garage->OpenDefaultPanels();
+      restoreDefaults = false;
     }
     if (!panel) continue;
     panel->OpenAsPopup();

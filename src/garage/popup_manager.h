@@ -17,7 +17,7 @@ class PopupConfig {
   bool needDelays = false;
   bool canShowIfOvercameMaxDelay = false;  // the last delay then holds for all further times
   std::vector<float> delaysByView;         // seconds before the next time, by how often it was shown in this run
-  const std::string& id() const { return panel->Id; }
+  std::string id() const { return panel ? panel->Id : ""; }
 };
 
 class PopupManager : public SingletoneNulleble<PopupManager>, public IInitializableLate, public Drav::UI::IPopupViews {
