@@ -148,9 +148,7 @@ void LevelsManager::BuildLevels(engine::SceneObject& content, Mode::ModeConfig& 
   Release();
   for (int index = 0; index < int(config.Levels.size()); ++index) {
     LevelButton& button = ObjectPoolSystem::Instantiate(*ProtoformLevelButton);
-    // A number after "Level" would read as the level that the player has to reach.
-    const std::string title = engine::FormatText(engine::Translate("garage_map_number"), index + 1);
-    button.Init(*this, index, config, content, title);
+    button.Init(*this, index, config, content, fmt::format("{} {}", engine::Translate("key_level"), index + 1));
     m_LevelButtons.push_back(button);
   }
 }
