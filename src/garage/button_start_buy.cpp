@@ -31,6 +31,11 @@ void ButtonStartBuy::OnStart() {
   GarageEvents::OnChangeVehicle.Add(this, [this](VehicleManagment::Vehicle*) {
     TryRebuild();
     if (!CanStart()) Button->Object().GetOrAdd<engine::ui::Meaning>().Change();
+    // Only as the car arrives: whoever closes the wheel, or buys paint, stays where he is.
+    const engine::Ref garage = EntryPoint::Get<UiGarageController>();
+    const auto* config = engine::Ref(EntryPoint::Get<VehicleManager>())->CurrentConfig();
+    if (IsQuestContent && config->UnlockType == UnlockType::WheelOfFortune && garage->PanelMain->IsOpen())
+      garage->WheelOfFortune->Open();
   });
   GarageEvents::OnDailyRewardReceived.Add(this, [this] { TryRebuild(); });
   Drav::Events::GameEvents::OnMoneyChanged.Add(this, [this](int) { TryRebuild(); });

@@ -442,11 +442,16 @@ TEST_CASE("garage") {
     CHECK(start.CanStart());
     CHECK(cars.SelectedVehicleIndex == cars.CurrentVehicleIndex);
   }
-  SUBCASE("who leafs past the wheel's car stays with the cars, and its button leads to the wheel") {
+  SUBCASE("the wheel opens as its car arrives, and not again while the player stays with it") {
     GarageStage stage;
     stage.Cars().SelectVehicleBy(content.Find<VehicleManagment::VehicleCofiguraton>("models/goliath"));
     stage.Wait(1);
     auto& wheel = *stage.Garage().WheelOfFortune;
+    REQUIRE(wheel.IsOpen());
+    wheel.Close();
+    stage.Wait(1);
+    PlayerData::Money().Add(100, false);
+    stage.Wait(1);
     CHECK_FALSE(wheel.IsOpen());
     stage.Click(*stage.Garage().PanelMain->ButtonStartBuy->Button);
     CHECK(wheel.IsOpen());
