@@ -5,7 +5,6 @@
 #include "engine/text/localization.h"
 #include "foundation/clock.h"
 #include "foundation/ui/toast.h"
-#include "garage/prices.h"
 #include "platform/ads_manager.h"
 #include "platform/bridge/remote_config.h"
 #include "records/prices.h"
@@ -39,7 +38,7 @@ engine::Task<void> ButtonAdMoney::ShowNextFrame() {
 void ButtonAdMoney::Show() {
   Button->SetInteractable(true);
   TextGet->Object().SetActive(true);
-  TextGet->Show(engine::Translate("key_get") + "\n" + Price{Reward}.Text());
+  TextGet->Show(fmt::format("{}\n${}", engine::Translate("key_get"), Reward));
 }
 void ButtonAdMoney::Hide() {
   Button->SetInteractable(false);

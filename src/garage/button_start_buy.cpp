@@ -4,6 +4,7 @@
 #include "engine/text/localization.h"
 #include "engine/ui/meaning.h"
 #include "foundation/game_events.h"
+#include "foundation/text_helper.h"
 #include "garage/garage_events.h"
 #include "garage/prices.h"
 #include "garage/ui_garage_controller.h"
@@ -70,7 +71,8 @@ void ButtonStartBuy::RebuildAsBuy(const Drav::VehicleManagment::VehicleCofigurat
   IsBuyContent = true;
   ButtonBuyContent->SetActive(true);
   const Price cost{config.Price(), config.TypeCurrency};
-  ButtonBuyPrice->Show(cost.TextToPay());
+  const std::string price = cost.Currency == TypeCurrency::Soft ? fmt::format("${}", cost.Amount) : cost.Text();
+  ButtonBuyPrice->Show(cost.Rest() < 0 ? TextHelper::MarkupColorText(price, "dangerLip") : price);
   Button->SetFace(cost.Rest() < 0 ? "bigOther" : "big");
 }
 
