@@ -339,8 +339,8 @@ TEST_CASE("every car takes a decal from every side, and carries the plates that 
     }
     stage.View->Close();
     stage.Cars().Next();
-    stage.Garage().WheelOfFortune->Close();  // which its prize has opened
     stage.Wait(0.5f);
+    stage.Garage().WheelOfFortune->Close();  // which its prize has opened
   } while (stage.Cars().CurrentVehicle->Id() != first);
 }
 

@@ -146,10 +146,6 @@ void QuestsGaragePanel::CreateView(QuestConfig* config) {
 
 void QuestsGaragePanel::SortViewsUI() {
   using enum QuestHelper::SortPriorityMode;
-  for (const auto& view : m_CreatedViewsUI) {  // a story doesn't tell what is to come
-    QuestInstance* quest = m_QuestController->FindAnyQuestInstance(view->CurrentConfig());
-    view->Object().SetActive(!quest || quest->Status() != QuestStatus::Inactive);
-  }
   QuestHelper::SortQuestViewsUI(m_CreatedViewsUI, m_QuestController.get(), None, None);
   UpdateNotifications();
 }

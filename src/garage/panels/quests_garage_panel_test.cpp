@@ -45,7 +45,12 @@ TEST_CASE("quests in the garage") {
     for (auto* view : views) CHECK((view->CurrentConfig() && ClaimButton(*view)));  // also that of the whole set
   }
 
-  SUBCASE("the story lists what was told and what to do now, but nothing that is to come") {
+  // A card for each step, and one for the whole.
+  auto cardsOfStory = [] {
+    auto* story = world.FindFirst<Kelto::QuestSystem::QuestController>()->FindMultiQuestInstance(std::string("story"));
+    return story->SingleQuests().size() + 1;
+  };
+  SUBCASE("the story lists its steps, first what was told, then what to do now") {
     quests.SendMessage({QuestMessageType::MapQuestCompleted, 1});
     garage.Click(ButtonKey::Quests);
     stage.Wait(0.5f);
@@ -54,20 +59,16 @@ TEST_CASE("quests in the garage") {
       auto texts = listed()[row]->Object().GetAllInChildren<engine::ui::Text>(false);
       return std::ranges::any_of(texts, [&](auto* shown) { return shown->Shown() == text; });
     };
-    REQUIRE(listed().size() == 3);  // with the whole story
+    REQUIRE(listed().size() == cardsOfStory());
     CHECK(says(0, quests.FindQuestConfig("story_job")->Farewell()->StartPhrase()->Transcript()));
     CHECK(says(1, engine::Translate("story_second_target")));
     quests.SendMessage({QuestMessageType::MapQuestCompleted, 1});
-    stage.Wait(0.1f);
-    CHECK(listed().size() == 4);
-
     for (auto type : {QuestMessageType::UpgradeVehicleAnyStats, QuestMessageType::Drift, QuestMessageType::Refual})
       quests.SendMessage({type, 150, {{Kelto::QuestSystem::QuestMessageParameterType::FuelType, "Gasoline"}}});
     QuestMessage key(QuestMessageType::MapQuestCompleted, 1);
     key.stringValue = "key";
     quests.SendMessage(key);
     stage.Wait(0.1f);
-    REQUIRE(listed().size() == 8);
     std::string told;
     for (auto* text : listed()[5]->Object().GetAllInChildren<engine::ui::Text>(false)) told += text->Shown();
     for (const char* said : {"dialogue_key_1", "dialogue_key_go_back", "said_key_baker", "told_key_3"})
@@ -84,7 +85,7 @@ TEST_CASE("quests in the garage") {
       stage.Garage().Click(ButtonKey::Quests);
       stage.Wait(0.5f);
       auto views = world.FindFirst<QuestsGaragePanel>()->Object().GetAllInChildren<QuestViewUI>(false);
-      REQUIRE(views.size() == 4);
+      REQUIRE(views.size() == cardsOfStory());
       REQUIRE(views.back()->CurrentConfig()->UniqueID() == "story");
       return ClaimButton(*views.back()) != nullptr;
     };
