@@ -176,8 +176,7 @@ void LobbyRoomListPanel::Clear() {
 void LobbyRoomListPanel::SetActiveButtonJoin(bool value) { ButtonJoin->SetInteractable(value); }
 
 void LobbyRoomListPanel::ShowSelected(const RoomInfo* room) {
-  bool free = room && room->PlayerCount < room->MaxPlayers;
-  SetActiveButtonJoin(free);
+  SetActiveButtonJoin(room);
   if (room) {
     ButtonJoin->SetTerm("lobby_join", engine::ui::Escaped(room->Name));
     m_TextChosen->ShowTerm("lobby_seats", room->PlayerCount, room->MaxPlayers - room->PlayerCount);

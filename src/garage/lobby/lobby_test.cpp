@@ -136,16 +136,13 @@ TEST_CASE("lobby") {
     CHECK_FALSE(list.ButtonJoin->Interactable());
     lobby.Stage.Click(lobby.Row("Night shift"));
     CHECK(list.ButtonJoin->Interactable());
-    lobby.Stage.Click(lobby.Row("Just us"));  // full
-    CHECK_FALSE(list.ButtonJoin->Interactable());
+    lobby.Stage.Click(lobby.Row("Just us"));
+    lobby.Stage.Click(*list.ButtonJoin);
+    CHECK(lobby.Until([&] { return lobby.Told() == engine::Translate("lobby_room_full"); }));
     list.SetDisplayFullRooms(false);
     lobby.Wait(0.1);
     CHECK(lobby.FindRow("Just us") == nullptr);
 
-    lobby.Stage.Click(lobby.Row("Drift school"));
-    lobby.Town.ServerRoom("Drift school")->MaxPlayers = 4;  // the last seat is taken in this moment
-    lobby.Stage.Click(*list.ButtonJoin);
-    CHECK(lobby.Until([&] { return lobby.Told() == engine::Translate("lobby_room_full"); }));
     lobby.Stage.Click(lobby.Row("Night shift"));
     lobby.Stage.Click(*list.ButtonJoin);
     REQUIRE(lobby.Until([&] { return lobby.Net.Client->InRoom(); }));
