@@ -5,10 +5,12 @@
 #include "app/services.h"
 #include "app/settings.h"
 #include "data/player_data.h"
+#include "engine/input/input.h"
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
 #include "engine/ui/meaning.h"
 #include "foundation/ui/toast.h"
+#include "foundation/ui/web_gl_styled_input.h"
 #include "foundation/utility.h"
 #include "garage/modes.h"
 #include "level/room/level_room_manager.h"
@@ -243,9 +245,12 @@ void LobbyCreateRoomPanel::Init(LobbyRoomManager& roomManager) {
   };
   limit(*m_NicknameInputField, GameConstants::PLAYER_NICKNAME_MAX_LENGTH, GameConstants::PLAYER_NICKNAME_PATTERN);
   limit(*m_NameRoomInputField, Keys::ROOM_NAME_MAX_LENGTH, Keys::ROOM_NAME_PATTER);
-  m_NicknameInputField->OnSubmit.Add(this, [this](const std::string& text) {
-    if (text != PlayerData::GetNickName()) TrySetNickname(text);
-  });
+  if (WebGLStyledInput::WebGLStyledInput::IsMobileWebGL())  // a phone's field has a cross, which takes no name
+    m_NicknameInputField->OnSubmit.Add(this, [this](const std::string& text) { TrySetNickname(text); });
+  else
+    m_NicknameInputField->OnEndEdit.Add(this, [this](const std::string&, bool cancelled) {
+      if (!cancelled) TakeNicknameOnceReleased().Detach();
+    });
   PlayerData::OnNickNameChanged.Add(this, [this](const std::string&) {
     if (m_NicknameInputField->Value() == m_ShownNickname) ShowNickname();  // else he is typing another one
   });
@@ -295,6 +300,14 @@ void LobbyCreateRoomPanel::CheckPlayerNickName() {
 Task<bool> LobbyCreateRoomPanel::TakeTypedNickname() {
   const std::string name = m_NicknameInputField->Value();
   co_return !Running() || name == PlayerData::GetNickName() || co_await TrySetNicknameAsync(name);
+}
+
+// A press anywhere else ends typing. One on "Back" closes the panel, and then half a name is nobody's name.
+Task<void> LobbyCreateRoomPanel::TakeNicknameOnceReleased() {
+  co_await engine::Until([] { return !engine::input.ButtonHeld(0) && engine::input.Touches().empty(); }, LifeToken());
+  co_await engine::NextFrame(LifeToken());
+  const std::string name = m_NicknameInputField->Value();
+  if (Running() && name != PlayerData::GetNickName()) TrySetNickname(name);
 }
 
 Task<bool> LobbyCreateRoomPanel::TrySetNicknameAsync(std::string newNickname) {

@@ -119,6 +119,7 @@ class LobbyCreateRoomPanel : public BasePanel {
 
  private:
   void ShowNickname();
+  engine::Task<void> TakeNicknameOnceReleased();
   engine::Task<bool> ChangeNickname(std::string newNickname);
   engine::Ref<engine::ui::InputField> m_NicknameInputField, m_NameRoomInputField;
   engine::Ref<LobbyStepperMaxPlayers> m_MaxPlayersStepper;

@@ -204,7 +204,7 @@ TEST_CASE("lobby") {
     auto& input = *lobby.Input("nicknameInputField");
     input.Activate();
     input.Retype("Len");  // he thinks better of it
-    lobby.Stage.Garage().Back();
+    lobby.Stage.Click(*engine::world.FindFirst<LobbyButtonClose>()->Get<Button>());
     lobby.Wait(0.5);
     CHECK(lobby.Told() == "");  // nobody was asked for that name
     lobby.Enter();
@@ -218,7 +218,7 @@ TEST_CASE("lobby") {
       CAPTURE(c.Typed);
       input.Activate();
       input.Retype(c.Typed);
-      input.Submit();
+      input.Deactivate();  // he presses elsewhere
       lobby.Wait(0.5);
       CHECK(lobby.Told() == engine::Translate(c.Why));
       CHECK(input.Value() == c.Stays);
