@@ -126,7 +126,7 @@ TEST_CASE("a friend is followed from the street in another car, and from the wor
   bob.Begin(Asks(bob, cleo));
   cleo.Begin(Asks(cleo, bob) +
              R"(click buttonNextVehicle; until key_buy; wait 1; click key_buy; wait 2; recover 60; click Tuning
-                                  click Stickers 60; wait 2; press 74 200 1; click *Buy; recover 60
+                                  click Stickers 60; wait 2; press 74 200 1; click buy; recover 60
                                   click buttonPreviousVehicle; wait 1; click buttonPlay; click Alone in the city
                                   click level_town;)" +
              Arrive);

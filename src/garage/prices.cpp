@@ -22,8 +22,8 @@ std::string Price::SpacedText() const {
 std::string Price::TextToPay() const {
   return Rest() < 0 ? Kelto::Utils::TextHelper::MarkupColorText(Text(), "dangerLip") : Text();
 }
-void Price::ShowOn(engine::ui::Button& button, const std::string& action) const {
-  button.SetText(action + " " + TextToPay());
+void Price::ShowOn(engine::ui::Button& button) const {
+  button.SetText(TextToPay());
   button.SetFace(Rest() < 0 ? "other" : "main");
 }
 

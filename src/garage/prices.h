@@ -21,7 +21,7 @@ struct Price {
   std::string Text() const;        // the mark, then "48 000": of cars and upgrades
   std::string SpacedText() const;  // with a blank after the mark: of tuning
   std::string TextToPay() const;   // Text, in red while the player has too little
-  void ShowOn(engine::ui::Button& button, const std::string& action) const;  // which is yellow only if he can pay
+  void ShowOn(engine::ui::Button& button) const;  // which is yellow only if he can pay
 };
 
 }  // namespace Drav::Garage

@@ -91,7 +91,7 @@ void UpgradeManager::RebuildApplyButton(UI::UpgradeButtonPanel& button) {
   button.SetSelected(true);
   use.SetInteractable(!max);
   if (max) return use.SetText(Translate("key_max") + " " + Translate("key_level"));
-  NextPrice(Config(), *Service(), button.Type).ShowOn(use, Translate("upgrade_buy"));
+  NextPrice(Config(), *Service(), button.Type).ShowOn(use);
 }
 void UpgradeManager::ClickUpgrade(UI::UpgradeButtonPanel& button) {
   if (IsMaxLevel(button.Type)) return;

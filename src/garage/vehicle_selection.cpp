@@ -210,7 +210,7 @@ void VehicleSelectionManager::ShowActions(VehicleCofiguraton& config) {
     panel.ButtonCollectible->Object().SetActive(config.UnlockType == UnlockType::WheelOfFortune);
   } else if (!config.IsPurchased()) {
     Price price{config.Price(), config.TypeCurrency};
-    price.ShowOn(*panel.ButtonUse, Translate("key_buy"));
+    price.ShowOn(*panel.ButtonUse);
     panel.AddListenerButtonUse(onceItStands([this, &config] { ClickTryPurchaseVehicle(config); }));
     panel.ShowRest(engine::FormatText(Translate(price.Rest() < 0 ? "garage_lacks" : "garage_leaves"),
                                       Price{std::abs(price.Rest()), price.Currency}.Text()));

@@ -55,9 +55,7 @@ void PainerSlotsPanelButtonAction::UpdateButtonAction(const InstallationData& da
   Object().SetActive(!ShouldHideButton(data));
   if (ShouldHideButton(data)) return;
   Get<ui::Button>()->SetFace(data.CanInstall() ? "main" : "other");
-  ButtonDisplayData display = GetButtonDisplayData(data);
-  if (data.HasCost()) display.text = engine::Translate("key_buy") + " " + display.text;
-  ApplyButtonDisplay(display);
+  ApplyButtonDisplay(GetButtonDisplayData(data));
 }
 
 void PainerSlotsPanelButtonAction::ApplyButtonDisplay(const ButtonDisplayData& displayData) {

@@ -154,7 +154,7 @@ TEST_CASE("decals are placed, shaped, paid for and kept") {
     stage.Drag(square, square + Vec2{900, 900});
     CHECK(DecalDataUtility::GetColor(stage.Selected()) == Color{1, 0, 0, 1});
     stage.Press("buttonDuplicate");
-    CHECK(stage.Offer() == engine::Translate("key_buy") + " <sprite name=Soft> 120");
+    CHECK(stage.Offer() == "<sprite name=Soft> 120");
     stage.Look("decals" + tail);
     CHECK(stage.Saved().empty());
     stage.Press("buy");
@@ -230,7 +230,7 @@ TEST_CASE("what keeps a decal from being installed, and where the button leads t
   engine::world.FindFirst<NoMoneyPanel>()->Close();
   CHECK(stage.Saved().empty());
   PlayerData::Money().Add(1, false);
-  CHECK(stage.Offer() == engine::Translate("key_buy") + " <sprite name=Soft> 300");
+  CHECK(stage.Offer() == "<sprite name=Soft> 300");
 
   stage.Pick(s_OfTheWheel);
   stage.Press("buy");
