@@ -601,16 +601,13 @@ TEST_CASE("garage") {
     GarageStage stage;
     auto& garage = stage.Garage();
     auto& cars = stage.Cars();
-    Data::PlayerData::PurchaseVehicle(cars.VehicleIds[5]);
     stage.Click(*garage.PanelMain->ButtonVehicle);
     stage.Wait(1);
     auto& list = *garage.VehicleSelectionPanel->Content;
     REQUIRE(list.Count() == int(cars.VehicleIds.size()));
-    CHECK(Texts(*list.RowOf(1)).contains("Yours"));  // the player's cars come first
-    stage.Look("cars-own");
     stage.Click(*list.RowOf(2)->Get<ui::Button>());
     stage.Wait(0.3f);
-    CHECK(cars.CurrentVehicleIndex == 1);
+    CHECK(cars.CurrentVehicleIndex == 2);
     CHECK(list.RowOf(2)->Get<UI::VehicleSelectionButton>()->IsSelected);
     stage.Press(Key::Escape);
     stage.Wait(0.5f);

@@ -128,9 +128,8 @@ void VehicleSelectionManager::SelectCategry(CategoryType category, VehicleCofigu
   CurrentCategory = category;
   m_Panel->Categories->Select(PlaceOf(category), false);
   m_Shown = m_Categories[category];
-  std::ranges::stable_sort(m_Shown, std::ranges::greater(), [this](auto& config) {
-    return config == m_CurrentUserVehicle ? 2 : int(config->IsPurchased());
-  });
+  auto own = std::ranges::find(m_Shown, m_CurrentUserVehicle);
+  if (own != m_Shown.end()) std::rotate(m_Shown.begin(), own, own + 1);
   ShowAmount();
   m_Panel->SetTextCategoryDesc(CategoryTypeExtensions::ToLocalizeString(category));
   if (m_Shown.empty()) {
@@ -167,7 +166,7 @@ void VehicleSelectionManager::Refresh() {
 }
 std::string VehicleSelectionManager::Caption(const VehicleCofiguraton& config) const {
   if (m_CurrentUserVehicle == &config) return "<icon=tick> " + Translate("key_used");
-  if (config.IsPurchased() || config.UnlockType == UnlockType::Free) return Translate("key_yours");
+  if (config.IsPurchased() || config.UnlockType == UnlockType::Free) return "";
   if (config.IsCollectible()) return "<icon=gift> " + Translate("key_get");
   return Price{config.Price(), config.TypeCurrency}.Text();
 }

@@ -140,10 +140,10 @@ std::vector<ButtonData> TuningManager::SortDatas(std::vector<ButtonData> datas, 
 
 std::string TuningManager::GetDescButton(const TuningSetButtonBase& button) const {
   if (button.IsInstalled) return Translate("key_used");
-  if (button.Index() < 0) return button.IsPurchased() ? "" : Translate("key_reset");
-  if (button.IsPurchased()) return Translate("key_yours");
+  if (button.IsPurchased()) return "";
+  if (button.Index() < 0) return Translate("key_reset");
   switch (button.UnlockType()) {
-    case TuningUnlockType::Free: return Translate("key_yours");
+    case TuningUnlockType::Free: return "";
     case TuningUnlockType::BuyByMoney:
     case TuningUnlockType::BuyByCrystal: return PriceOf(button.Price(), button.UnlockType()).SpacedText();
     case TuningUnlockType::ClanLevel:
