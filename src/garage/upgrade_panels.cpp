@@ -38,13 +38,12 @@ void UpgradeButtonPanel::Show(const Data::UpgradeConfig& config, int level) {
   level = config.ClampIndex(Type, level);
   bool max = config.IsMax(Type, level);
   int levels = config.GetLength(Type);
-  const std::string unit = Type == UpgradeType::Health ? "" : " " + engine::Translate("key_seconds");  // a tank lasts
-  const std::string value = config.GetValueString(Type, level, unit);
+  const std::string value = config.GetValueString(Type, level);
   m_TextIcon->ShowWords(UpgradeTypeExtensions::GetIconUpgrade(Type));
   m_TextTitle->Show(fmt::format("{} [{}/{}]", UpgradeTypeExtensions::GetLocalizedName(Type), level + 1, levels));
   m_Level->Set(level + 1, levels);
   m_TextCurrentValue->Show(value);
-  m_TextNextValue->Show(config.GetValueString(Type, max ? -1 : level + 1, unit));
+  m_TextNextValue->Show(config.GetValueString(Type, max ? -1 : level + 1));
   m_TextMaxValue->Show(value + " " + engine::Translate("key_max"));
   m_Shows = max ? UpgradeContent::Max : UpgradeContent::Normal;
 }
