@@ -4,13 +4,10 @@ namespace Drav::Data {
 
 DESCRIBE(TransformData) { FIELDS(Position, Rotation, Scale); }
 DESCRIBE(PlateTheme) { FIELDS(ColorBody, ColorFont); }
-DESCRIBE(HornData) {
-  d.Member<AudioClipContainer>("Value", &Self::Value);
-  FIELDS(Name);
-}
+DESCRIBE(HornData) { d.Member<AudioClipContainer>("Value", &Self::Value); }
 DESCRIBE(LiveryData) {
   d.Member<TuningConstants::ELivery>("Value", &Self::Value);
-  FIELDS(IsRP, IsPolice, IsLegends, Name, Gloss);
+  FIELDS(IsRP, IsPolice, IsLegends, Gloss);
   FIELD(PlateTheme).Optional();
   FIELD(LiveryObject).Optional();
 }

@@ -30,13 +30,11 @@ class PlateTheme : public engine::Asset {  // recolours the plates of a car that
 struct HornData : LockedTuningData<AudioClipContainer> {
   CLASS(HornData, LockedTuning)
   using LockedTuningData::LockedTuningData;
-  engine::Term Name;
 };
 
 struct LiveryData : LockedTuningData<TuningConstants::ELivery> {
   CLASS(LiveryData, LockedTuning)
   bool IsRP = false, IsPolice = false, IsLegends = false;  // police liveries bring their flashing lights
-  engine::Term Name;                                       // of police liveries
   float Gloss = 1;
   engine::Ref<PlateTheme> PlateTheme;
   engine::Ref<engine::Asset> LiveryObject;  // a part that is mounted on the car

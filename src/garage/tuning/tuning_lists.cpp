@@ -166,12 +166,6 @@ std::string TuningManager::GetTextDesc() const {
                                         std::ranges::count_if(m_SetButtons, real));
   if (SelectedType == TuningType::BodyColor && m_InstalledTuningData.LiveryIndex >= 0)
     text += ". " + Translate("paint_below_livery");  // no paint would show a difference
-  if (!m_Selected || m_Selected->Index() < 0) return text;
-  const auto& choices = *m_CurrentVehicle->Cofiguraton->TuningConfig;
-  const size_t i = size_t(m_Selected->Index());
-  if (SelectedType == TuningType::Beep) text += ". " + Translate(choices.BeepClips[i].Name);
-  if (SelectedType == TuningType::Liveries && choices.Liveries[i].IsPolice)
-    text += ". " + engine::FormatText(Translate("livery_serves"), Translate(choices.Liveries[i].Name));
   return text;
 }
 

@@ -246,23 +246,6 @@ TEST_CASE("every way out keeps what was fitted, whatever was tried on meanwhile"
   CHECK(worn.*neon == before);
 }
 
-TEST_CASE("who looks at a police livery reads what it brings") {
-  GarageStage stage;
-  TuningManager& shop = EnterShop(stage);
-  shop.SelectedMenuType(TuningType::Liveries);
-  const auto& liveries = stage.Cars().CurrentConfig()->TuningConfig->Liveries;
-  for (bool serves : {true, false}) {
-    auto& buttons = shop.SetButtons();
-    auto is = [&](auto& one) { return one->Index() >= 0 && liveries[size_t(one->Index())].IsPolice == serves; };
-    (*std::ranges::find_if(buttons, is))->Click();
-    stage.Wait(0.5f);
-    std::string shown;
-    for (auto* text : stage.Garage().PanelTuning->Object().GetAllInChildren<ui::Text>(false)) shown += text->Shown();
-    CHECK((shown.find("patrol: siren and lamps") != std::string::npos) == serves);
-    if (serves) stage.Look("livery-police");
-  }
-}
-
 TEST_CASE("an element's button hears one click, shows what there is a picture of, and forgets both when it is reused") {
   using namespace Drav::VehicleManagment::Tuning::UI;
   GarageStage stage;
