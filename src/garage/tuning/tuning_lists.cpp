@@ -154,7 +154,7 @@ std::string TuningManager::GetDescButton(const TuningSetButtonBase& button) cons
 }
 
 std::string TuningManager::GetUserIndex(const TuningSetButtonBase& button) const {
-  return std::to_string(button.Index() + 1);
+  return std::to_string(m_CurrentVehicle->Cofiguraton->TuningConfig->GetElementLength(button.Type()) - button.Index());
 }
 
 std::string TuningManager::GetTextDesc() const {
