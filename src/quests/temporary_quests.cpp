@@ -39,13 +39,13 @@ void TemporaryQuestController::LoadData() {
   LogInfo("[TemporaryQuestController] Load: {}", SavedText());
   Data data;
   if (!m_Document.Load(data)) return;
-  m_TemporaryQuests = std::move(data.datas);
+  _temporaryQuestsDatas = std::move(data.datas);
   CheckValidTemporaryQuestsDatas();
   UpdateTimeDatas();
 }
 void TemporaryQuestController::SaveData() {
   if (!m_IsInitialized) return engine::LogError("Error Save - Temporary Quests Saves!!! Is not Inited!!!");
-  if (m_Document.Save({m_TemporaryQuests})) LogInfo("[TemporaryQuestController] Save: {}", SavedText());
+  if (m_Document.Save({_temporaryQuestsDatas})) LogInfo("[TemporaryQuestController] Save: {}", SavedText());
 }
 
 TemporaryQuestsConfig* TemporaryQuestController::FindConfig(const std::string& uniqueID) const {
@@ -54,7 +54,7 @@ TemporaryQuestsConfig* TemporaryQuestController::FindConfig(const std::string& u
 const TemporaryQuestController::TemporaryQuestsData* TemporaryQuestController::FindTemporaryData(
     const std::string& uniqueID) const {
   if (!uniqueID.empty())
-    for (const TemporaryQuestsData& data : m_TemporaryQuests)
+    for (const TemporaryQuestsData& data : _temporaryQuestsDatas)
       if (data.uniqueID == uniqueID) return &data;
   return nullptr;
 }
@@ -81,12 +81,12 @@ bool TemporaryQuestController::CheckValidTemporaryQuestsData(const TemporaryQues
   return false;
 }
 bool TemporaryQuestController::CheckValidTemporaryQuestsDatas() {
-  size_t before = m_TemporaryQuests.size();
+  size_t before = _temporaryQuestsDatas.size();
   for (size_t i = before; i-- > 0;) {
-    TemporaryQuestsData data = m_TemporaryQuests[i];
-    if (!CheckValidTemporaryQuestsData(data)) m_TemporaryQuests.erase(m_TemporaryQuests.begin() + long(i));
+    TemporaryQuestsData data = _temporaryQuestsDatas[i];
+    if (!CheckValidTemporaryQuestsData(data)) _temporaryQuestsDatas.erase(_temporaryQuestsDatas.begin() + long(i));
   }
-  if (m_TemporaryQuests.size() == before) return false;
+  if (_temporaryQuestsDatas.size() == before) return false;
   SaveData();
   return true;
 }
@@ -106,7 +106,7 @@ bool TemporaryQuestController::TryCreateTemporaryQuest(TemporaryQuestsConfig* co
   if (end <= 0) return false;
   RemoveTemporaryQuests(config->UniqueID());
   m_Controller->CreateQuest(config->MultiQuest(), config->UniqueID(), true);
-  m_TemporaryQuests.push_back({config->UniqueID(), now, end - now});
+  _temporaryQuestsDatas.push_back({config->UniqueID(), now, end - now});
   OnCreateTemporaryQuests();
   if (needSave) SaveData();
   return true;
@@ -132,8 +132,8 @@ void TemporaryQuestController::OnUpdate() {
 
 bool TemporaryQuestController::DecreaseTimeDatas(int64_t seconds) {
   bool over = false;
-  for (size_t i = 0; i < m_TemporaryQuests.size(); ++i) {
-    TemporaryQuestsData& data = m_TemporaryQuests[i];
+  for (size_t i = 0; i < _temporaryQuestsDatas.size(); ++i) {
+    TemporaryQuestsData& data = _temporaryQuestsDatas[i];
     over |= data.remainedTime - seconds < 1;
     data.remainedTime = std::max<int64_t>(data.remainedTime - seconds, 0);
     OnUpdateQuestTime(std::string(data.uniqueID), data.remainedTime);
@@ -143,7 +143,7 @@ bool TemporaryQuestController::DecreaseTimeDatas(int64_t seconds) {
 bool TemporaryQuestController::UpdateTimeDatas() {
   bool over = false;
   int64_t now = Drav::ServerClock::Timestamp();
-  for (TemporaryQuestsData& data : m_TemporaryQuests) {
+  for (TemporaryQuestsData& data : _temporaryQuestsDatas) {
     TemporaryQuestsConfig* config = FindConfig(data.uniqueID);
     if (!config) continue;
     int64_t left = config->AutoInterval().GetTimeNextPoint(data.createdTime) - now;

@@ -69,7 +69,7 @@ class TemporaryQuestController : public engine::Component, public Drav::IInitial
   engine::Task<void> InitializeAsync();
   engine::Ref<ListTemporaryQuestsConfigs> m_AllTemporaryQuestsConfings;
   engine::Ref<QuestController> m_Controller;
-  std::vector<TemporaryQuestsData> m_TemporaryQuests;
+  std::vector<TemporaryQuestsData> _temporaryQuestsDatas;
   Drav::Data::SavedDocument<Data> m_Document{SAVE_KEY, "Temporary Quests Saves"};
   Drav::SecondTicker m_Ticker;
   int m_TempSecondsForUpdateTime = 0;

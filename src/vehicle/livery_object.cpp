@@ -9,11 +9,11 @@ using namespace engine;
 
 DESCRIBE(LiveryObject) {
   FIELD(TransformData).Optional();
-  FIELD(Object);
+  FIELD(m_RefObj);
 }
 
 Kiv::DetachableObject& LiveryObject::Mount(SceneObject& car, const Vec3& roof) const {
-  const Ref protoform = content.FindTemplate(Object);
+  const Ref protoform = content.FindTemplate(m_RefObj);
   SceneObject& mount = world.Create("livery object", &car);
   mount.Layer = car.Layer;
   mount.SetLocalPosition(roof + TransformData.Position);

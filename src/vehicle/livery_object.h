@@ -12,10 +12,12 @@ class LiveryObject : public engine::Asset {
   CLASS(LiveryObject, engine::Asset)
  public:
   Drav::Data::TransformData TransformData;  // from the middle of the roof
-  engine::Address Object;
 
   // Answers the mount that carries it, which a hard hit breaks off.
   Kiv::DetachableObject& Mount(engine::SceneObject& car, const engine::Vec3& roof) const;
+
+ private:
+  engine::Address m_RefObj;
 };
 
 namespace Drav::VehicleManagment {

@@ -48,8 +48,8 @@ TuningSetButtonBase& TuningManager::MakeSetButton(ButtonData data) {
 
 void TuningManager::ClearSetButtons() {
   m_SetPanel->Configurator->Close();
-  m_Selected = m_Installed = nullptr;
-  for (auto& button : std::exchange(m_SetButtons, {})) button->Object().SetActive(false);
+  m_SelectedSetButton = m_InstalledSetButton = nullptr;
+  for (auto& button : std::exchange(m_TuningSetButtons, {})) button->Object().SetActive(false);
 }
 
 void TuningManager::RebuildSetButtons() {
@@ -76,12 +76,12 @@ void TuningManager::RebuildSetButtons() {
   ClearSetButtons();
   for (const ButtonData& data : datas) {
     TuningSetButtonBase& button = MakeSetButton(data);
-    button.SetSiblingIndex(int(m_SetButtons.size()));
-    m_SetButtons.push_back(button);
+    button.SetSiblingIndex(int(m_TuningSetButtons.size()));
+    m_TuningSetButtons.push_back(button);
     if (data.index != installed) continue;
     button.Select();
     button.Install();
-    m_Selected = m_Installed = button;
+    m_SelectedSetButton = m_InstalledSetButton = button;
   }
   m_SetPanel->RebuildButtonApply(true, 0, TuningUnlockType::Free);
 
@@ -91,13 +91,13 @@ void TuningManager::RebuildSetButtons() {
   sliders.SetupAngleSlider->SetRange(start.MinWheelAngle, start.MaxWheelAngle, false);
   sliders.SetupHeightSlider->SetRange(start.MinVehicleHeight, start.MaxVehicleHeight, false);
   if (SelectedType == TuningType::Tinting && installed >= 0) sliders.OpenTinting(*m_CurrentVehicle);
-  if (auto* mode = dynamic_cast<UI::TuningSuspensionButton*>(m_Selected.get())) SelectSuspensionButton(*mode, false);
+  if (auto* mode = dynamic_cast<UI::TuningSuspensionButton*>(m_SelectedSetButton.get())) SelectSuspensionButton(*mode, false);
   sliders.InitilizeConfigurator(m_InstalledTuningData);
 }
 
 // A reward may have brought elements of the list that is open.
 void TuningManager::ShowWon() {
-  for (auto& button : m_SetButtons) {
+  for (auto& button : m_TuningSetButtons) {
     if (button->Index() < 0 || button->IsPurchased() ||
         !PlayerData::GetTuningPurchasedElement(m_CurrentVehicleId, SelectedType, button->Index(), false))
       continue;
@@ -162,8 +162,8 @@ std::string TuningManager::GetTextDesc() const {
   auto ours = [&](const auto& button) {
     return real(button) && (button->IsPurchased() || button->UnlockType() == TuningUnlockType::Free);
   };
-  std::string text = engine::FormatText(Translate("key_available_{0}_{1}"), std::ranges::count_if(m_SetButtons, ours),
-                                        std::ranges::count_if(m_SetButtons, real));
+  std::string text = engine::FormatText(Translate("key_available_{0}_{1}"), std::ranges::count_if(m_TuningSetButtons, ours),
+                                        std::ranges::count_if(m_TuningSetButtons, real));
   if (SelectedType == TuningType::BodyColor && m_InstalledTuningData.LiveryIndex >= 0)
     text += ". " + Translate("paint_below_livery");  // no paint would show a difference
   return text;

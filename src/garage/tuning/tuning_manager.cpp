@@ -158,8 +158,8 @@ void TuningManager::ResetTuningToInstalled() {
 }
 
 void TuningManager::SelectSetButton(TuningSetButtonBase& button) {
-  if (m_Selected && m_Selected != &button) m_Selected->Deselect();
-  m_Selected = button;
+  if (m_SelectedSetButton && m_SelectedSetButton != &button) m_SelectedSetButton->Deselect();
+  m_SelectedSetButton = button;
   m_SetPanel->RebuildButtonApply(button.IsInstalled, button.Price(),
                                  button.IsPurchased() ? TuningUnlockType::Free : button.UnlockType());
   m_SetPanel->Configurator->InitilizeConfigurator(m_InstalledTuningData);
@@ -174,15 +174,15 @@ void TuningManager::SelectSuspensionButton(UI::TuningSuspensionButton& button, b
 
 // A moved slider is only a trial until the player presses the button. A part that he owns costs nothing anew.
 void TuningManager::SetTintingSliderChanged() {
-  if (IsSelectedInstalled() && m_Selected->IsPurchased())
+  if (IsSelectedInstalled() && m_SelectedSetButton->IsPurchased())
     m_SetPanel->RebuildButtonApply(false, 0, TuningUnlockType::Free);
 }
 
 void TuningManager::SetSizeSliderChanged() {
-  if (!m_Selected) return;
-  m_Selected->Remove();
-  m_SetPanel->RebuildButtonApply(false, m_Selected->Price(),
-                                 m_Selected->IsPurchased() ? TuningUnlockType::Free : m_Selected->UnlockType());
+  if (!m_SelectedSetButton) return;
+  m_SelectedSetButton->Remove();
+  m_SetPanel->RebuildButtonApply(false, m_SelectedSetButton->Price(),
+                                 m_SelectedSetButton->IsPurchased() ? TuningUnlockType::Free : m_SelectedSetButton->UnlockType());
 }
 
 bool TuningManager::Pay(const TuningSetButtonBase& button) {
@@ -203,8 +203,8 @@ static void OpenUnlockPanel(TuningUnlockType type) {
 }
 
 void TuningManager::TryBuyTuning() {
-  if (!m_Selected) return;
-  const TuningSetButtonBase& button = *m_Selected;
+  if (!m_SelectedSetButton) return;
+  const TuningSetButtonBase& button = *m_SelectedSetButton;
   bool bought = false;
   if (!button.IsPurchased()) {
     switch (button.UnlockType()) {
@@ -228,13 +228,13 @@ void TuningManager::TryBuyTuning() {
 }
 
 void TuningManager::ApplyTuning(bool preview) {
-  if (SelectedType == TuningType::None || !m_Selected) return;
+  if (SelectedType == TuningType::None || !m_SelectedSetButton) return;
   m_SFXSource->Stop();
   WriteSelected(preview);
   if (!preview) {
-    TuningSetButtonBase& button = *m_Selected;
-    if (m_Installed) m_Installed->Remove();
-    m_Installed = button;
+    TuningSetButtonBase& button = *m_SelectedSetButton;
+    if (m_InstalledSetButton) m_InstalledSetButton->Remove();
+    m_InstalledSetButton = button;
     button.Install();
     PlayerData::SetTuningData(m_CurrentVehicleId, m_TuningData);
     if (button.UnlockType() != TuningUnlockType::ClanLevel)
@@ -247,7 +247,7 @@ void TuningManager::ApplyTuning(bool preview) {
 }
 
 void TuningManager::WriteSelected(bool preview) {
-  const int index = m_Selected->Index();
+  const int index = m_SelectedSetButton->Index();
   UI::TuningConfigurator& sliders = *m_SetPanel->Configurator;
   if (auto fitted = TuningKind::Of(SelectedType).Fitted) m_TuningData.*fitted = index;
   switch (SelectedType) {  // what some kinds do besides

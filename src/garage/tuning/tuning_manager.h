@@ -58,8 +58,8 @@ class TuningManager : public engine::Component, public IInitializableLate, publi
   int GetElementClanLevelRequirement(const LockedTuning& element, TuningType type) const;
   // What is fitted comes first, then gifts and what is free, then what costs: some for money, one for crystals.
   static std::vector<UI::ButtonData> SortDatas(std::vector<UI::ButtonData> datas, int indexSelected);
-  const std::vector<engine::Ref<UI::TuningSetButtonBase>>& SetButtons() const { return m_SetButtons; }  // as shown
-  bool IsSelectedInstalled() const { return m_Selected && m_Selected->IsInstalled; }
+  const std::vector<engine::Ref<UI::TuningSetButtonBase>>& SetButtons() const { return m_TuningSetButtons; }  // as shown
+  bool IsSelectedInstalled() const { return m_SelectedSetButton && m_SelectedSetButton->IsInstalled; }
   std::string GetDescButton(const UI::TuningSetButtonBase& button) const;
   std::string GetUserIndex(const UI::TuningSetButtonBase& button) const;
   std::string GetTextDesc() const;
@@ -99,8 +99,8 @@ class TuningManager : public engine::Component, public IInitializableLate, publi
   VehicleTuningData m_TuningData, m_InstalledTuningData;  // what the car shows, and what it keeps
   std::vector<TuningType> m_Types;
   engine::Ref<UI::TuningTypeButton> m_SelectedTypeButton;
-  std::vector<engine::Ref<UI::TuningSetButtonBase>> m_SetButtons;
-  engine::Ref<UI::TuningSetButtonBase> m_Selected, m_Installed;
+  std::vector<engine::Ref<UI::TuningSetButtonBase>> m_TuningSetButtons;
+  engine::Ref<UI::TuningSetButtonBase> m_SelectedSetButton, m_InstalledSetButton;
   std::vector<engine::Ref<SmokeEffect>> m_SmokeEffects;
 };
 

@@ -151,13 +151,13 @@ static Drav::UI::BasePanel& Shop() {
 }
 
 Drav::UI::BasePanel& TuningScreen::Open() {
-  m_OpenedFromTuning = Shop().IsOpen();
-  if (m_OpenedFromTuning) Shop().Close();
+  _tuningHasBeenOpened = Shop().IsOpen();
+  if (_tuningHasBeenOpened) Shop().Close();
   return BasePanel::Open();
 }
 void TuningScreen::Close() {
   if (!IsOpen()) return;
-  if (std::exchange(m_OpenedFromTuning, false)) Shop().Open();
+  if (std::exchange(_tuningHasBeenOpened, false)) Shop().Open();
   BasePanel::Close();
 }
 

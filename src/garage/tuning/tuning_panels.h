@@ -87,7 +87,7 @@ class TuningScreen : public Drav::UI::BasePanel {
   static Vehicle* Car();  // on the stand
 
  private:
-  bool m_OpenedFromTuning = false;
+  bool _tuningHasBeenOpened = false;
 };
 
 }  // namespace Drav::VehicleManagment::Tuning::UI
