@@ -111,7 +111,8 @@ void DailyRewardManager::UpdateTextTimer() {
   int64_t left =
       Utility::GetTimeRemaining(ServerClock::Timestamp(), DAILY_TIME_ZONE_OFFSET, m_Data->UpdateHourByMSK, 0);
   m_Panel->SetTextDescription(engine::FormatText(Translate("key_come_back_for_rewards_in_{0}h_{1}m"),
-                                                 fmt::format("{:02}", left / 3600), fmt::format("{:02}", left / 60 % 60)));
+                                                 fmt::format("{:02}", left / 3600),
+                                                 fmt::format("{:02}", left / 60 % 60)));
   if (m_NextReward) m_NextReward->SetRemainedTimeCanReward(left);
 }
 

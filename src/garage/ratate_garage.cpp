@@ -31,12 +31,13 @@ DESCRIBE(RatateGarage) {
 
 void RatateGarage::OnStart() {
   const engine::Ref manager = Drav::EntryPoint::Get<Drav::Garage::VehicleManagment::VehicleManager>();
-  if (!cameraTransform) cameraTransform = engine::Ref(engine::Camera::Main())->Object();
+  if (!cameraTransform && engine::Camera::Main()) cameraTransform = engine::Camera::Main()->Object();
   if (!target) target = manager->Object();
   UseLimits();
   tiltAngle = StartTlltOfset + (tiltMin + tiltMax) / 2;
   distance = scrollDistance = std::clamp(startDistance, m_DistanceMin, m_DistanceMax);
   m_IsMobile = Kiv::GameSettings::IsMobilePlatform();
+  if (!cameraTransform || !target) return;
   if (auto* camera = cameraTransform->Get<engine::Camera>()) m_FieldOfView = camera->FieldOfView;
   rotation = m_Looks = Rotation();
   cameraTransform->SetRotation(rotation);
@@ -112,7 +113,7 @@ static Vec2 CoveredShares() {
 }
 
 void RatateGarage::OnUpdate() {
-  if (m_LiveryPainter && m_LiveryPainter->IsEditMode()) return;
+  if (!cameraTransform || !target || (m_LiveryPainter && m_LiveryPainter->IsEditMode())) return;
   float real = engine::loop.Time.UnscaledDelta;
   if (isDragging && engine::loop.Time.Real - lastDragTime > DragTimeoutThreshold) isDragging = false;
   UseLimits();

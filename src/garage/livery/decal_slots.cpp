@@ -23,8 +23,9 @@ DESCRIBE(DecalSelectorSlotUI) {
 }
 DESCRIBE(EditorLiveryPainterSlotUI) {
   FIELDS(_imageDecal, _buttonAdd, _buttonSelect, _buttonDelete, _buttonChange);
-  FIELDS(_blockNotEmpty, _blockSelected);
   FIELD(_blockEmpty).Optional();
+  FIELD(_blockNotEmpty).Optional();
+  FIELD(_blockSelected).Optional();
   FIELD(_blockNotSelected).Optional();
 }
 
@@ -132,7 +133,7 @@ void EditorLiveryPainterSlotUI::DisplayAsEmpty() {
 
 void EditorLiveryPainterSlotUI::Display() {
   if (_blockEmpty) _blockEmpty->SetActive(_isEmpty);
-  _blockNotEmpty->SetActive(!_isEmpty);
+  if (_blockNotEmpty) _blockNotEmpty->SetActive(!_isEmpty);
   _imageDecal->DisplayDecal(_isEmpty ? nullptr : SceneManager().TryGetDecalConfig(_decal.decalID),
                             DecalDataUtility::GetColor(_decal));
   _buttonAdd->SetInteractable(_isEmpty);
@@ -141,7 +142,7 @@ void EditorLiveryPainterSlotUI::Display() {
 
 void EditorLiveryPainterSlotUI::Select(bool isSelected) {
   _isSelected = isSelected;
-  _blockSelected->SetActive(isSelected);
+  if (_blockSelected) _blockSelected->SetActive(isSelected);
   if (_blockNotSelected) _blockNotSelected->SetActive(!isSelected);
 }
 

@@ -10,7 +10,13 @@ namespace Kelto::LiveryCreatorSystem {
 
 using engine::Vec2;
 
-DESCRIBE(EditorLiveryPainterToolsUI) { FIELDS(_colorPicker, _scaleSlider, _rotateSlider, _flipXToggle, _flipYToggle); }
+DESCRIBE(EditorLiveryPainterToolsUI) {
+  FIELD(_colorPicker).Optional();
+  FIELD(_scaleSlider).Optional();
+  FIELD(_rotateSlider).Optional();
+  FIELD(_flipXToggle).Optional();
+  FIELD(_flipYToggle).Optional();
+}
 DESCRIBE(DecalManipulatorDragUI) {}
 DESCRIBE(DecalManipulatorUI) {
   FIELDS(_dragPosition, _dragScaleOrRotation, _buttonFlipX, _buttonDuplicate, _buttonDelete, _scaleSensitivity,
@@ -18,7 +24,8 @@ DESCRIBE(DecalManipulatorUI) {
 }
 DESCRIBE(EditorLiveryPainterUI) {
   FIELDS(_toolsUI, _manipulatorUI, _panelDecalShop, _panelDecalLayers, _buttonOpenShop, _buttonOpenLayers,
-         _stringDecalsLimit, _textWithinLimitColor, _textOverLimitColor, _textDecalsLimit);
+         _stringDecalsLimit, _textWithinLimitColor, _textOverLimitColor);
+  FIELD(_textDecalsLimit).Optional();
   METHOD(Leave);
 }
 
@@ -26,30 +33,32 @@ void EditorLiveryPainterToolsUI::Init(EditorLiveryPainterUI& view) {
   _manager = view.Manager();
   _editorPainter = view.EditorPainter();
   EditorLiveryPainter* painter = _editorPainter.get();
-  _colorPicker->OnColorChanged.Add(painter, &EditorLiveryPainter::SetSelectedDecalColor);
-  _scaleSlider->OnChanged.Add(painter, &EditorLiveryPainter::SetSelectedDecalScale);
-  _rotateSlider->OnChanged.Add(painter, [painter](float degrees) {
-    painter->SetSelectedDecalRotation(std::min(degrees, 359.9f));  // a whole turn would throw its handle back to 0
-  });
-  _flipXToggle->OnChanged.Add(painter, &EditorLiveryPainter::SetSelectedDecalFlipX);
-  _flipYToggle->OnChanged.Add(painter, &EditorLiveryPainter::SetSelectedDecalFlipY);
+  if (_colorPicker) _colorPicker->OnColorChanged.Add(painter, &EditorLiveryPainter::SetSelectedDecalColor);
+  if (_scaleSlider) _scaleSlider->OnChanged.Add(painter, &EditorLiveryPainter::SetSelectedDecalScale);
+  if (_rotateSlider)
+    _rotateSlider->OnChanged.Add(painter, [painter](float degrees) {
+      painter->SetSelectedDecalRotation(std::min(degrees, 359.9f));  // a whole turn would throw its handle back to 0
+    });
+  if (_flipXToggle) _flipXToggle->OnChanged.Add(painter, &EditorLiveryPainter::SetSelectedDecalFlipX);
+  if (_flipYToggle) _flipYToggle->OnChanged.Add(painter, &EditorLiveryPainter::SetSelectedDecalFlipY);
 }
 
 void EditorLiveryPainterToolsUI::SyncToolsWithSelectedDecal(bool syncColor) {
   const std::optional<DecalData> decal = _editorPainter->TryGetSelectedDecal();
   if (!decal) return Hide();
   Show();
-  _scaleSlider->Set(decal->scale, false);
-  _rotateSlider->Set(decal->rotation, false);
-  _flipXToggle->Set(decal->flipX, false);
-  _flipYToggle->Set(decal->flipY, false);
-  if (syncColor) _colorPicker->SetColor(DecalDataUtility::GetColor(*decal));
+  if (_scaleSlider) _scaleSlider->Set(decal->scale, false);
+  if (_rotateSlider) _rotateSlider->Set(decal->rotation, false);
+  if (_flipXToggle) _flipXToggle->Set(decal->flipX, false);
+  if (_flipYToggle) _flipYToggle->Set(decal->flipY, false);
+  if (_colorPicker && syncColor) _colorPicker->SetColor(DecalDataUtility::GetColor(*decal));
 }
 
 void EditorLiveryPainterToolsUI::AutoSetColorPickerControlsActive() {
   const std::optional<DecalData> decal = _editorPainter->TryGetSelectedDecal();
   const LiveryDecalConfig* config = decal ? _manager->TryGetDecalConfig(decal->decalID) : nullptr;
-  _colorPicker->SetControlsActive(config && config->IsRecolorable(), config && config->IsAlphaEditable());
+  if (_colorPicker)
+    _colorPicker->SetControlsActive(config && config->IsRecolorable(), config && config->IsAlphaEditable());
 }
 
 bool DecalManipulatorDragUI::OnPointer(const ui::PointerEvent& event) {
@@ -207,6 +216,7 @@ void EditorLiveryPainterUI::Refresh() {
   _toolsUI->SyncToolsWithSelectedDecal(true);
   _toolsUI->AutoSetColorPickerControlsActive();
   _manipulatorUI->AutoShow();
+  if (!_textDecalsLimit) return;
   const EditorLiveryPainter& painter = EditorPainter();
   const engine::FormatValue numbers[] = {painter.GetDecalsCount(), painter.GetDecalLimitCapacity()};
   _textDecalsLimit->Show(_stringDecalsLimit.FormatWithArgs(numbers));

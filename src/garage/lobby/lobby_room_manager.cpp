@@ -100,7 +100,8 @@ Task<void> LobbyRoomManager::Create(std::string name, int maxPlayers, bool isSho
 
 std::string LobbyRoomManager::FirstLevelId() {
   const engine::Ref modes = EntryPoint::Get<Mode::ModeManager>();
-  return modes->GetModeConfig(SceneMode::Multiplayer)->Levels.at(0)->Id;
+  const Mode::ModeConfig* config = modes->GetModeConfig(SceneMode::Multiplayer);
+  return config && !config->Levels.empty() ? config->Levels.front()->Id : "";
 }
 
 void LobbyRoomManager::QuickPlay(bool isShowAd) {

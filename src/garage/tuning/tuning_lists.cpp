@@ -91,7 +91,8 @@ void TuningManager::RebuildSetButtons() {
   sliders.SetupAngleSlider->SetRange(start.MinWheelAngle, start.MaxWheelAngle, false);
   sliders.SetupHeightSlider->SetRange(start.MinVehicleHeight, start.MaxVehicleHeight, false);
   if (SelectedType == TuningType::Tinting && installed >= 0) sliders.OpenTinting(*m_CurrentVehicle);
-  if (auto* mode = dynamic_cast<UI::TuningSuspensionButton*>(m_SelectedSetButton.get())) SelectSuspensionButton(*mode, false);
+  if (auto* mode = dynamic_cast<UI::TuningSuspensionButton*>(m_SelectedSetButton.get()))
+    SelectSuspensionButton(*mode, false);
   sliders.InitilizeConfigurator(m_InstalledTuningData);
 }
 
@@ -162,8 +163,9 @@ std::string TuningManager::GetTextDesc() const {
   auto ours = [&](const auto& button) {
     return real(button) && (button->IsPurchased() || button->UnlockType() == TuningUnlockType::Free);
   };
-  std::string text = engine::FormatText(Translate("key_available_{0}_{1}"), std::ranges::count_if(m_TuningSetButtons, ours),
-                                        std::ranges::count_if(m_TuningSetButtons, real));
+  std::string text =
+      engine::FormatText(Translate("key_available_{0}_{1}"), std::ranges::count_if(m_TuningSetButtons, ours),
+                         std::ranges::count_if(m_TuningSetButtons, real));
   if (SelectedType == TuningType::BodyColor && m_InstalledTuningData.LiveryIndex >= 0)
     text += ". " + Translate("paint_below_livery");  // no paint would show a difference
   return text;

@@ -40,7 +40,8 @@ using UI::TuningSetButtonBase;
 DESCRIBE(TuningManager) {
   FIELDS(ProtoformTuningSetColorButton, ProtoformTuningSetIconButton, ProtoformTuningSuspensionButton,
          ProtoformTuningSetNoneButton);
-  FIELDS(m_PriceNoneButton, m_UnlockTypeNoneButton, TuningDefaultPriceConfiguration, m_SFXSource);
+  FIELDS(m_PriceNoneButton, m_UnlockTypeNoneButton, m_SFXSource);
+  FIELD(TuningDefaultPriceConfiguration).Optional();
 }
 
 void TuningManager::InitializeLate() {
@@ -181,8 +182,9 @@ void TuningManager::SetTintingSliderChanged() {
 void TuningManager::SetSizeSliderChanged() {
   if (!m_SelectedSetButton) return;
   m_SelectedSetButton->Remove();
-  m_SetPanel->RebuildButtonApply(false, m_SelectedSetButton->Price(),
-                                 m_SelectedSetButton->IsPurchased() ? TuningUnlockType::Free : m_SelectedSetButton->UnlockType());
+  m_SetPanel->RebuildButtonApply(
+      false, m_SelectedSetButton->Price(),
+      m_SelectedSetButton->IsPurchased() ? TuningUnlockType::Free : m_SelectedSetButton->UnlockType());
 }
 
 bool TuningManager::Pay(const TuningSetButtonBase& button) {

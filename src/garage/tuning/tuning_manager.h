@@ -58,7 +58,9 @@ class TuningManager : public engine::Component, public IInitializableLate, publi
   int GetElementClanLevelRequirement(const LockedTuning& element, TuningType type) const;
   // What is fitted comes first, then gifts and what is free, then what costs: some for money, one for crystals.
   static std::vector<UI::ButtonData> SortDatas(std::vector<UI::ButtonData> datas, int indexSelected);
-  const std::vector<engine::Ref<UI::TuningSetButtonBase>>& SetButtons() const { return m_TuningSetButtons; }  // as shown
+  const std::vector<engine::Ref<UI::TuningSetButtonBase>>& SetButtons() const {
+    return m_TuningSetButtons;
+  }  // as shown
   bool IsSelectedInstalled() const { return m_SelectedSetButton && m_SelectedSetButton->IsInstalled; }
   std::string GetDescButton(const UI::TuningSetButtonBase& button) const;
   std::string GetUserIndex(const UI::TuningSetButtonBase& button) const;

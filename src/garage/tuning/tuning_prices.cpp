@@ -30,15 +30,17 @@ void TuningPriceList::OnLoaded() {
 
 int TuningManager::GetElementPrice(const LockedTuning& element, TuningType type) const {
   if (element.OverrideUnlockLogic) return element.Price;
-  return TuningDefaultPriceConfiguration->GetPrice(element, type);
+  return TuningDefaultPriceConfiguration ? TuningDefaultPriceConfiguration->GetPrice(element, type)
+                                         : TuningTypeExtensions::ToBasePrice(type);
 }
 TuningUnlockType TuningManager::GetElementUnlockType(const LockedTuning& element, TuningType type) const {
   if (element.OverrideUnlockLogic) return element.UnlockType;
-  return TuningDefaultPriceConfiguration->GetTuningUnlockType(element, type);
+  return TuningDefaultPriceConfiguration ? TuningDefaultPriceConfiguration->GetTuningUnlockType(element, type)
+                                         : TuningTypeExtensions::ToBaseUnlockType(type);
 }
 int TuningManager::GetElementClanLevelRequirement(const LockedTuning& element, TuningType type) const {
   if (element.OverrideUnlockLogic) return element.ClanLevelRequirement;
-  return TuningDefaultPriceConfiguration->GetClanLevelRequirement(element, type);
+  return TuningDefaultPriceConfiguration ? TuningDefaultPriceConfiguration->GetClanLevelRequirement(element, type) : 0;
 }
 
 }  // namespace Drav::VehicleManagment::Tuning
