@@ -21,8 +21,8 @@ void ModeSelectPanel::Initialize(Mode::ModeConfig& config, std::function<void(Mo
   SceneMode = config.Mode;
   m_Title->ShowTerm(config.Title);
   m_Description->ShowTerm(config.Description);
-  m_Icon->Show(config.Icon);
-  m_AdditionalIcon->Show(config.AdditionalIcon);
+  m_Icon->Show(config.m_RefIcon);
+  m_AdditionalIcon->Show(config.m_RefAdditionalIcon);
   m_Button->OnClick.Add(this, [this, onClick = std::move(onClick)] { onClick(*this); });
 }
 
@@ -33,7 +33,7 @@ namespace Drav::Garage::Mode {
 using UI::ButtonKey;
 using UI::UiGarageController;
 
-DESCRIBE(ModeConfig) { FIELDS(Id, Mode, Title, Description, Icon, AdditionalIcon, Levels); }
+DESCRIBE(ModeConfig) { FIELDS(Id, Mode, Title, Description, m_RefIcon, m_RefAdditionalIcon, Levels); }
 DESCRIBE(ModeManager) {
   FIELDS(m_IsInGameplay);
   FIELD(m_ProtoformModeSelectPanel).Optional();  // a level offers no choice

@@ -19,8 +19,8 @@ class ModeConfig : public engine::Asset {
   std::string Id;
   SceneMode Mode = SceneMode::Single;
   engine::Term Title, Description;
-  engine::ui::Picture Icon, AdditionalIcon;    // the large picture, and a small sign on it
-  std::vector<engine::Ref<LevelData>> Levels;  // in the order in which they are shown
+  engine::ui::Picture m_RefIcon, m_RefAdditionalIcon;  // the large picture, and a small sign on it
+  std::vector<engine::Ref<LevelData>> Levels;          // in the order in which they are shown
 };
 
 }  // namespace Drav::Garage::Mode

@@ -17,11 +17,7 @@ namespace Drav::Garage::Upgrade {
 
 using engine::Translate;
 
-DESCRIBE(UpgradeManager) { FIELD(m_Panel); }
-
-// What a beginner feels most comes first: it is chosen when the panel opens.
-static constexpr UpgradeType s_UpgradeTypes[] = {UpgradeType::EngineNitro, UpgradeType::EngineFuel,
-                                                 UpgradeType::Health};
+DESCRIBE(UpgradeManager) { FIELD(m_UpgradePanelInstance); }
 
 void UpgradeManager::Initialize() {
   m_Vehicle = engine::Ref(EntryPoint::Get<VehicleManagment::VehicleManager>())->CurrentVehicle;
@@ -30,12 +26,12 @@ void UpgradeManager::Initialize() {
     balance->Add(this, [this](int) {
       if (m_SelectedButton) RebuildApplyButton(*m_SelectedButton);
     });
-  m_Panel->OnExit.Add(this, &UpgradeManager::ReleaseUpgradePanel);
-  m_Panel->ButtonUse->OnClick.Add(this, [this] { ClickUpgrade(*m_SelectedButton); });
+  m_UpgradePanelInstance->OnExit.Add(this, &UpgradeManager::ReleaseUpgradePanel);
+  m_UpgradePanelInstance->ButtonUse->OnClick.Add(this, [this] { ClickUpgrade(*m_SelectedButton); });
 }
 void UpgradeManager::SetVehicle(Drav::VehicleManagment::Vehicle* vehicle) {
   m_Vehicle = vehicle;
-  if (m_Panel->IsOpen() && Service()) Rebuild();
+  if (m_UpgradePanelInstance->IsOpen() && Service()) Rebuild();
 }
 
 UpgradeManager::ServiceUpgrade* UpgradeManager::Service() const {
@@ -45,26 +41,26 @@ const Data::UpgradeConfig& UpgradeManager::Config() const { return *m_Vehicle->C
 bool UpgradeManager::IsMaxLevel(UpgradeType type) const { return !Service() || Service()->IsMaxLevel(type); }
 
 void UpgradeManager::ShowUpgradePanel() {
-  if (m_Panel->IsOpen() || !Service()) return;
+  if (m_UpgradePanelInstance->IsOpen() || !Service()) return;
   const engine::Ref garage = EntryPoint::Get<Garage::UI::UiGarageController>();
   m_Hidden = garage->PanelMain->IsOpen() ? garage->PanelMain.get() : garage->CurrentPanel.get();
   if (m_Hidden) m_Hidden->Object().SetActive(false);
-  m_Panel->Open();
+  m_UpgradePanelInstance->Open();
   Rebuild();
 }
 void UpgradeManager::ReleaseUpgradePanel() {
-  if (!m_Panel->IsOpen()) return;
+  if (!m_UpgradePanelInstance->IsOpen()) return;
   if (auto selected = std::exchange(m_SelectedButton, nullptr)) selected->SetSelected(false);
-  m_Panel->Close();
+  m_UpgradePanelInstance->Close();
   if (auto hidden = std::exchange(m_Hidden, nullptr)) hidden->Object().SetActive(true);
   if (auto* garage = EntryPoint::Get<Garage::UI::UiGarageController>()) garage->UpdateHeader();
 }
 
 void UpgradeManager::Rebuild() {
   if (m_UpgradeItemPanels.empty())
-    m_Panel->Content->Fill<UI::UpgradeButtonPanel>(
-        int(std::size(s_UpgradeTypes)), [this](UI::UpgradeButtonPanel& item, int index) {
-          item.Type = s_UpgradeTypes[index];
+    m_UpgradePanelInstance->Content->Fill<UI::UpgradeButtonPanel>(
+        int(std::size(m_UpgradeTypes)), [this](UI::UpgradeButtonPanel& item, int index) {
+          item.Type = m_UpgradeTypes[index];
           item.AddButtonListener([this](UI::UpgradeButtonPanel& clicked) { SelectedButton(clicked); });
           m_UpgradeItemPanels.push_back(item);
         });
@@ -86,7 +82,7 @@ static Price NextPrice(const Data::UpgradeConfig& config, UpgradeManager::Servic
 }
 
 void UpgradeManager::RebuildApplyButton(UI::UpgradeButtonPanel& button) {
-  engine::ui::Button& use = *m_Panel->ButtonUse;
+  engine::ui::Button& use = *m_UpgradePanelInstance->ButtonUse;
   bool max = IsMaxLevel(button.Type);
   button.SetSelected(true);
   use.SetInteractable(!max);
@@ -99,14 +95,14 @@ void UpgradeManager::ClickUpgrade(UI::UpgradeButtonPanel& button) {
     return Toast::Show(TextLocalizePresets::GetInsufficientFundsText(), 2);
   Upgrade(*Service(), button.Type);
   // It sells the next step now, which whoever presses on and on wants too.
-  m_Panel->ButtonUse->Object().GetOrAdd<engine::ui::Meaning>().Change();
+  m_UpgradePanelInstance->ButtonUse->Object().GetOrAdd<engine::ui::Meaning>().Change();
   RebuildApplyButton(button);
 }
 void UpgradeManager::Upgrade(ServiceUpgrade& service, UpgradeType type) {
   service.Upgrade(type);
   OnAnyUpgrade();
   for (auto& item : m_UpgradeItemPanels)
-    if (m_Panel->IsOpen() && item->Type == type) InitializeTypeButton(*item, service);
+    if (m_UpgradePanelInstance->IsOpen() && item->Type == type) InitializeTypeButton(*item, service);
 }
 
 }  // namespace Drav::Garage::Upgrade

@@ -35,8 +35,11 @@ class UpgradeManager : public engine::Component, public IInitializable {
   const Data::UpgradeConfig& Config() const;
   void Rebuild();
 
+  // What a beginner feels most comes first: it is chosen when the panel opens.
+  static constexpr UpgradeType m_UpgradeTypes[] = {UpgradeType::EngineNitro, UpgradeType::EngineFuel,
+                                                   UpgradeType::Health};
   engine::Ref<Drav::VehicleManagment::Vehicle> m_Vehicle;
-  engine::Ref<UI::UpgradePanel> m_Panel;
+  engine::Ref<UI::UpgradePanel> m_UpgradePanelInstance;
   std::vector<engine::Ref<UI::UpgradeButtonPanel>> m_UpgradeItemPanels;  // by type
   engine::Ref<UI::UpgradeButtonPanel> m_SelectedButton;
   engine::Ref<Drav::UI::BasePanel> m_Hidden;  // what comes back afterwards

@@ -28,9 +28,6 @@ using VehicleManagment::VehicleManager;
 DESCRIBE(VehicleSelectionButton) { FIELDS(m_Button, m_ImageIcon, m_Text, m_Caption, m_Look); }
 DESCRIBE(VehicleSelectionManager) {}
 
-constexpr CategoryType s_CategoriesOrder[] = {CategoryType::All, CategoryType::Car, CategoryType::SUV,
-                                              CategoryType::Collectible};
-
 std::string CategoryTypeExtensions::ToLocalizeString(CategoryType categoryType) {
   switch (categoryType) {
     case CategoryType::None: return "None";
@@ -63,7 +60,7 @@ void VehicleSelectionManager::Initialize() {
   m_Panel = garage->VehicleSelectionPanel;
   m_Panel->OnOpen.Add(this, [this] { Build(); });
   m_Panel->OnClose.Add(this, [this] { Release(); });
-  m_Panel->Categories->OnChanged.Add(this, [this](int index) { SelectCategry(s_CategoriesOrder[index]); });
+  m_Panel->Categories->OnChanged.Add(this, [this](int index) { SelectCategry(m_CategoriesOrder[index]); });
   m_Panel->ButtonNextCategory->OnClick.Add(this, &VehicleSelectionManager::ClickNextCategory);
   m_Panel->ButtonPrevCategory->OnClick.Add(this, &VehicleSelectionManager::ClickPrevCategory);
   m_Panel->Content->OnPicked.Add(this, [this](int index) { ClickButton(index); });
@@ -113,12 +110,13 @@ void VehicleSelectionManager::Release() {
 }
 
 static int PlaceOf(CategoryType category) {
-  return int(std::ranges::find(s_CategoriesOrder, category) - std::begin(s_CategoriesOrder));
+  return int(std::ranges::find(VehicleSelectionManager::m_CategoriesOrder, category) -
+             std::begin(VehicleSelectionManager::m_CategoriesOrder));
 }
 void VehicleSelectionManager::StepCategory(int step) {
-  constexpr int count = int(std::size(s_CategoriesOrder));
+  constexpr int count = int(std::size(m_CategoriesOrder));
   if (CurrentCategory != CategoryType::None)
-    SelectCategry(s_CategoriesOrder[(PlaceOf(CurrentCategory) + count + step) % count]);
+    SelectCategry(m_CategoriesOrder[(PlaceOf(CurrentCategory) + count + step) % count]);
 }
 
 void VehicleSelectionManager::SelectCategry(CategoryType category, VehicleCofiguraton* highlighted) {

@@ -48,6 +48,8 @@ class VehicleSelectionManager : public engine::Component, public IInitializable 
 
   void Initialize() override;
   bool IsInitialized() const override { return true; }
+  static constexpr CategoryType m_CategoriesOrder[] = {CategoryType::All, CategoryType::Car, CategoryType::SUV,
+                                                       CategoryType::Collectible};
   void SelectCategry(CategoryType category, VehicleCofiguraton* highlighted = nullptr);  // none: the first
   void ClickNextCategory() { StepCategory(1); }
   void ClickPrevCategory() { StepCategory(-1); }

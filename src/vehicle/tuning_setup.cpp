@@ -15,9 +15,9 @@ using namespace engine;
 
 void VehicleTuningSetupService::Initialize(Vehicle& vehicle) {
   m_Vehicle = vehicle;
-  m_BuiltIn.clear();
+  DefaultWheelTransformData.clear();
   for (auto& wheel : vehicle.CarController->Wheels) {
-    BuiltInWheel& own = m_BuiltIn.emplace_back();
+    BuiltInWheel& own = DefaultWheelTransformData.emplace_back();
     own.Radius = wheel->Radius();
     if (wheel->BrakeDiskView) own.BrakeDisk = wheel->BrakeDiskView->LocalPosition();
   }
@@ -36,14 +36,15 @@ void VehicleTuningSetupService::SetWheels(const Data::WheelData& wheelData) {
   const Ref model = m_Vehicle->Object().GetInChildren<CarModel>();
   model->SetWheelLook(TuningConstants::WheelPaths.at(wheelData.Value));
   auto& wheels = m_Vehicle->CarController->Wheels;
-  for (size_t i = 0; i < wheels.size() && i < m_BuiltIn.size(); ++i) {
+  for (size_t i = 0; i < wheels.size() && i < DefaultWheelTransformData.size(); ++i) {
     const Kiv::Wheel& wheel = *wheels[i];
     const Vec3 outwards{SideOf(wheel), 1, 1};
     const Vec3& offset = wheel.ForwardWheel ? wheelData.OffsetPositionForward : wheelData.OffsetPositionRear;
     for (MeshRenderer* mesh : MeshesOf(wheel)) mesh->Object().SetLocalPosition(offset * outwards);
     const Vec3& diskOffset =
         wheel.ForwardWheel ? wheelData.OffsetPositionBrakeDiscForward : wheelData.OffsetPositionBrakeDiscRear;
-    if (wheel.BrakeDiskView) wheel.BrakeDiskView->SetLocalPosition(m_BuiltIn[i].BrakeDisk + diskOffset * outwards);
+    if (wheel.BrakeDiskView)
+      wheel.BrakeDiskView->SetLocalPosition(DefaultWheelTransformData[i].BrakeDisk + diskOffset * outwards);
   }
 }
 
@@ -60,10 +61,10 @@ static bool Selects(TuningConstants::ESuspensionType type, const Kiv::Wheel& whe
 
 void VehicleTuningSetupService::SetWheelSize(float value, ESuspensionType type, const Vec3& offsetScale) {
   auto& wheels = m_Vehicle->CarController->Wheels;
-  for (size_t i = 0; i < wheels.size() && i < m_BuiltIn.size(); ++i) {
+  for (size_t i = 0; i < wheels.size() && i < DefaultWheelTransformData.size(); ++i) {
     if (!Selects(type, *wheels[i])) continue;
-    wheels[i]->Rollcore->Radius = m_BuiltIn[i].Radius * value;
-    PlaceWheel(*wheels[i], m_BuiltIn[i]);
+    wheels[i]->Rollcore->Radius = DefaultWheelTransformData[i].Radius * value;
+    PlaceWheel(*wheels[i], DefaultWheelTransformData[i]);
     for (MeshRenderer* mesh : MeshesOf(*wheels[i])) mesh->Object().SetLocalScale(Vec3::One * value - offsetScale);
   }
 }
@@ -77,10 +78,10 @@ void VehicleTuningSetupService::SetWheelAngle(float overall, float front, float 
 
 void VehicleTuningSetupService::SetVehicleHeight(float value, ESuspensionType type) {
   auto& wheels = m_Vehicle->CarController->Wheels;
-  for (size_t i = 0; i < wheels.size() && i < m_BuiltIn.size(); ++i) {
+  for (size_t i = 0; i < wheels.size() && i < DefaultWheelTransformData.size(); ++i) {
     if (!Selects(type, *wheels[i])) continue;
-    m_BuiltIn[i].Height = value;
-    PlaceWheel(*wheels[i], m_BuiltIn[i]);
+    DefaultWheelTransformData[i].Height = value;
+    PlaceWheel(*wheels[i], DefaultWheelTransformData[i]);
   }
 }
 

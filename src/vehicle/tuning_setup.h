@@ -42,8 +42,8 @@ class VehicleTuningSetupService {
   };
   void PlaceWheel(Kiv::Wheel& wheel, const BuiltInWheel& own) const;
 
-  std::vector<BuiltInWheel> m_BuiltIn;  // as the controller has them
-  float m_Lowest = 0;                   // the height at which the body all but touches the road, on built-in wheels
+  std::vector<BuiltInWheel> DefaultWheelTransformData;  // as the controller has them
+  float m_Lowest = 0;  // the height at which the body all but touches the road, on built-in wheels
 };
 
 }  // namespace Drav::VehicleManagment

@@ -56,7 +56,7 @@ DESCRIBE(LobbyController) { FIELDS(IsInGameplay); }
 void LobbyController::Initialize() {
   Net().ClientEvents.OnJoinRoom.Add(this, [this](RoomClientView& room) {
     Net().Client->IsQueueRunning = false;  // commands wait while the level loads
-    FollowInChat(room);
+    SetupLocalChat(room);
     if (m_StaysInRoom) return;
     DataTransfer::ReturnsByDoor();  // that was in another one
     StartLoadingLevel(room);
@@ -68,7 +68,7 @@ void LobbyController::Initialize() {
     pay();  // what came while the workshop loaded
     const ClientState state = Net().Client ? Net().Client->ClientState : ClientState::Disconnected;
     // The chat may have been met anew since, and friends look there for where he is.
-    if (state == ClientState::JoinedOnRoom) FollowInChat(*Net().Client->CurrentRoom);
+    if (state == ClientState::JoinedOnRoom) SetupLocalChat(*Net().Client->CurrentRoom);
     const bool cameFromRoom = DataTransfer::CurrentCarRepairShopData().sceneMode == SceneMode::Multiplayer;
     if (state == ClientState::JoinedOnLobby && cameFromRoom) LoseRoomInBackground();
   }
@@ -196,7 +196,7 @@ Task<void> LobbyController::StayInRoom(std::string roomId) {
 }
 
 // Whoever is in a room has its chat, too, as soon as the chat is there.
-void LobbyController::FollowInChat(const RoomClientView& room) {
+void LobbyController::SetupLocalChat(const RoomClientView& room) {
   if (!ChatClient::IsInitialized) return;
   if (auto* chat = ChatClient::TryGetModule<TesselChat::ChatModule>())
     chat->SetLocalRoom(ChatRoom::Room(room.Id, room.Name, room.MaxPlayers)).Detach();
@@ -265,11 +265,11 @@ void LobbyController::EndVisit() {
 void LobbyController::SetPlayerCustomProperties() {
   auto* vehicles = IsInGameplay ? nullptr : EntryPoint::Get<VehicleManagment::VehicleManager>();
   if (vehicles && vehicles->CurrentVehicle)
-    m_CachedTuningData = PlayerData::GetTuningData(*vehicles->CurrentVehicle->Cofiguraton);
+    _cachedTuningData = PlayerData::GetTuningData(*vehicles->CurrentVehicle->Cofiguraton);
   if (!Net().Client || !Net().Client->LocalPlayer) return;
   Multiplayer::Hashtables::PropertyMap properties;
-  ::Multiplayer::Gameplay::WriteTuning(m_CachedTuningData, properties);
-  ::Multiplayer::Gameplay::WriteDecals(m_CachedTuningData, properties);
+  ::Multiplayer::Gameplay::WriteTuning(_cachedTuningData, properties);
+  ::Multiplayer::Gameplay::WriteDecals(_cachedTuningData, properties);
   auto& player = *Net().Client->LocalPlayer;
   player.SetName(PlayerData::GetNickName());
   player.SetModifiedName(Kelto::Nickname::NicknameManager::GetClientModifiedNickname());

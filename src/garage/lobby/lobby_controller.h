@@ -54,7 +54,7 @@ class LobbyController : public engine::Component, public IInitializable, public 
   engine::Task<void> ChatLogin();
   void TryLoadLevel(const std::string& levelId);
   void LeaveRoomWithoutLevel();
-  static void FollowInChat(const Multiplayer::Client::RoomClientView& room);
+  static void SetupLocalChat(const Multiplayer::Client::RoomClientView& room);
   void LoseRoomInBackground();
   static void EndVisit();  // his room is lost
 
@@ -65,7 +65,7 @@ class LobbyController : public engine::Component, public IInitializable, public 
   bool m_StaysInRoom = false;                          // whatever that says
   int64_t m_StartingTimestamp = 0, m_BackgroundTime = 0;
   static inline Drav::VehicleManagment::VehicleTuningData
-      m_CachedTuningData;  // of the garage, for controllers in levels
+      _cachedTuningData;  // of the garage, for controllers in levels
 };
 
 }  // namespace Drav::Garage::Lobby

@@ -42,7 +42,7 @@ DESCRIBE(LobbyDisplayNicknames) {}
 DESCRIBE(LobbySingleGameLoader) { FIELDS(_singleLevelData); }
 DESCRIBE(LobbyButtonClose) {}
 DESCRIBE(LobbyCreateRoomPanel) {
-  FIELDS(m_NicknameInputField, m_NameRoomInputField, m_MaxPlayersStepper, m_CreateButton, m_SingleGameLoader);
+  FIELDS(m_NicknameInputField, m_NameRoomInputField, m_MaxPlayersStepper, m_CreateButton, _singleGameLoader);
 }
 DESCRIBE(LobbyMainPanel) {
   FIELDS(GeneralPanel, LoadingPanel, RoomListPanel, CreateRoomPanel, m_Boards, m_TextSearching, m_TextEntering);
@@ -259,7 +259,7 @@ void LobbyCreateRoomPanel::Init(LobbyRoomManager& roomManager) {
 bool LobbyCreateRoomPanel::TryCreateNewRoom(bool isShowAd) {
   if (m_RoomManager->IsOnTheWay() || !Utility::IsCooldownPassed("TryCreateNewRoom", 0.5f, false)) return false;
   if (m_MaxPlayersStepper->IsSingleGame()) {
-    m_SingleGameLoader->LoadSingleGame();
+    _singleGameLoader->LoadSingleGame();
     return true;
   }
   std::string name = m_NameRoomInputField->Value();

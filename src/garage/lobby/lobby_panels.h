@@ -123,7 +123,7 @@ class LobbyCreateRoomPanel : public BasePanel {
   engine::Task<bool> ChangeNickname(std::string newNickname);
   engine::Ref<engine::ui::InputField> m_NicknameInputField, m_NameRoomInputField;
   engine::Ref<LobbyStepperMaxPlayers> m_MaxPlayersStepper;
-  engine::Ref<LobbySingleGameLoader> m_SingleGameLoader;
+  engine::Ref<LobbySingleGameLoader> _singleGameLoader;
   engine::Ref<engine::ui::Button> m_CreateButton;
   engine::Task<bool> m_Naming;
   std::string m_ShownNickname;  // what stands in its field as long as he types nothing else

@@ -20,23 +20,23 @@ using Kelto::QuestSystem::TemporaryQuestController;
 
 DESCRIBE_AS(QuestsGaragePanel::TemporaryQuestsData, "QuestsGarageTab") { FIELDS(config, button, notification); }
 DESCRIBE(QuestsGaragePanel) {
-  FIELDS(m_Tabs, m_MainQuestView, m_DefaultProtoform, m_ParentViewsUI, m_ParentPoolDisabledObjects, m_Timer,
-         m_QuestCanvasGroup, m_ButtonAchievements, m_NotificationAchievements);
+  FIELDS(_datas, _mainQuestView, _defaultProtoform, _parentViewsUI, _parentPoolDisabledObjects, _timer,
+         _questCanvasGroup, _buttonAchievements, m_NotificationAchievements);
   METHOD(Close);
 }
 DESCRIBE(NotificationChecker) { FIELDS(m_NotificationQuest, m_Number, m_FallbackInterval); }
 
 void QuestsGaragePanel::OnStart() {
-  m_ButtonAchievements->OnClick.Add(this, &QuestsGaragePanel::OpenAchievements);
+  _buttonAchievements->OnClick.Add(this, &QuestsGaragePanel::OpenAchievements);
   WaitForQuests().Detach();
 }
 engine::Task<void> QuestsGaragePanel::WaitForQuests() {
-  m_QuestController = co_await Ready<QuestController>();
-  m_TemporaryQuestController = co_await Ready<TemporaryQuestController>();
-  if (!m_ControllerUI) m_ControllerUI = engine::world.FindFirst<UiGarageController>();
-  for (const TemporaryQuestsData& tab : m_Tabs)
+  _questController = co_await Ready<QuestController>();
+  _temporaryQuestController = co_await Ready<TemporaryQuestController>();
+  if (!_controllerUI) _controllerUI = engine::world.FindFirst<UiGarageController>();
+  for (const TemporaryQuestsData& tab : _datas)
     tab.button->OnClick.Add(this, [this, config = tab.config] { SetupTemporaryQuests(config.get()); });
-  m_Inited = true;
+  _inited = true;
   TrySubscribeEvents();
   if (IsOpen()) AutoSetupTemporaryQuests();
 }
@@ -47,20 +47,20 @@ void QuestsGaragePanel::OnEnable() {
 }
 void QuestsGaragePanel::OnDisable() {
   BasePanel::OnDisable();
-  m_Fade.Stop();
+  _fade.Stop();
   TryUnsubscribeEvents();
 }
 void QuestsGaragePanel::TrySubscribeEvents() {
-  if (!m_Inited || m_EventsSubscribed || !Object().Active()) return;
-  m_EventsSubscribed = true;
-  auto& sets = *m_TemporaryQuestController;
-  m_Subscriptions += sets.OnCreateTemporaryQuests.Add(this, &QuestsGaragePanel::CreateQuestViewsUI);
-  m_Subscriptions += sets.OnRemoveTemporaryQuests.Add(this, &QuestsGaragePanel::CreateQuestViewsUI);
-  m_Subscriptions += m_QuestController->OnQuestUpdateStatus.Add(this, [this](QuestInstance&) { SortViewsUI(); });
+  if (!_inited || _eventsSubscribed || !Object().Active()) return;
+  _eventsSubscribed = true;
+  auto& sets = *_temporaryQuestController;
+  _subscriptions += sets.OnCreateTemporaryQuests.Add(this, &QuestsGaragePanel::CreateQuestViewsUI);
+  _subscriptions += sets.OnRemoveTemporaryQuests.Add(this, &QuestsGaragePanel::CreateQuestViewsUI);
+  _subscriptions += _questController->OnQuestUpdateStatus.Add(this, [this](QuestInstance&) { SortViewsUI(); });
 }
 void QuestsGaragePanel::TryUnsubscribeEvents() {
-  m_Subscriptions.Clear();
-  m_EventsSubscribed = false;
+  _subscriptions.Clear();
+  _eventsSubscribed = false;
 }
 
 static void ShowCurrencies(bool shown) {
@@ -76,7 +76,7 @@ BasePanel& QuestsGaragePanel::Open() {
   ShowCurrencies(false);
   StatwellSender::SendEvent("tasks_main_open");
   BasePanel::Open();
-  if (m_Inited) AutoSetupTemporaryQuests();
+  if (_inited) AutoSetupTemporaryQuests();
   return *this;
 }
 void QuestsGaragePanel::Close() {
@@ -86,71 +86,71 @@ void QuestsGaragePanel::Close() {
 }
 void QuestsGaragePanel::OpenAchievements() {
   Close();
-  m_ControllerUI->AchievementsPanel->Open([this] { Open(); });
+  _controllerUI->AchievementsPanel->Open([this] { Open(); });
 }
 
 bool QuestsGaragePanel::HasReward(const TemporaryQuestsConfig* config) const {
-  MultiQuestInstance* set = config ? m_QuestController->FindMultiQuestInstance(config->MultiQuest()) : nullptr;
+  MultiQuestInstance* set = config ? _questController->FindMultiQuestInstance(config->MultiQuest()) : nullptr;
   return set && QuestHelper::HasQuestWithStatus(set->SingleQuests(), QuestStatus::CompletedWaitingReward);
 }
 void QuestsGaragePanel::AutoSetupTemporaryQuests() {
-  if (m_Tabs.empty()) return;
-  auto chosen = std::ranges::find_if(m_Tabs, [this](const auto& tab) { return HasReward(tab.config.get()); });
-  SetupTemporaryQuests(chosen == m_Tabs.end() ? m_Tabs.front().config.get() : chosen->config.get());
+  if (_datas.empty()) return;
+  auto chosen = std::ranges::find_if(_datas, [this](const auto& tab) { return HasReward(tab.config.get()); });
+  SetupTemporaryQuests(chosen == _datas.end() ? _datas.front().config.get() : chosen->config.get());
   SortViewsUI();
 }
 
 void QuestsGaragePanel::SetupTemporaryQuests(TemporaryQuestsConfig* config) {
-  if (!config || m_CurrentTemporaryQuestsConfig == config) return;
-  m_CurrentTemporaryQuestsConfig = config;
-  m_Timer->ChangeConfig(config);
+  if (!config || _currentTemporaryQuestsConfig == config) return;
+  _currentTemporaryQuestsConfig = config;
+  _timer->ChangeConfig(config);
   CreateQuestViewsUI();
-  for (size_t i = 0; i < m_Tabs.size(); ++i) {
-    if (m_Tabs[i].config != config) continue;
-    if (auto* tabs = m_Tabs[i].button->Object().GetInParents<engine::ui::Tabs>()) tabs->Select(int(i), false);
+  for (size_t i = 0; i < _datas.size(); ++i) {
+    if (_datas[i].config != config) continue;
+    if (auto* tabs = _datas[i].button->Object().GetInParents<engine::ui::Tabs>()) tabs->Select(int(i), false);
   }
 }
-void QuestsGaragePanel::SetupMainViewUI(QuestConfig* config) { m_MainQuestView->SetupQuest(config); }
+void QuestsGaragePanel::SetupMainViewUI(QuestConfig* config) { _mainQuestView->SetupQuest(config); }
 
 void QuestsGaragePanel::CreateQuestViewsUI() {
-  for (const auto& view : std::exchange(m_CreatedViewsUI, {})) {
+  for (const auto& view : std::exchange(_createdViewsUI, {})) {
     if (!view) continue;
-    view->Object().SetParent(m_ParentPoolDisabledObjects.get(), false);
+    view->Object().SetParent(_parentPoolDisabledObjects.get(), false);
     ObjectPoolSystem::Disable(view.get());
   }
-  auto* config = m_CurrentTemporaryQuestsConfig.get();
-  MultiQuestInstance* set = config ? m_QuestController->FindMultiQuestInstance(config->MultiQuest()) : nullptr;
+  auto* config = _currentTemporaryQuestsConfig.get();
+  MultiQuestInstance* set = config ? _questController->FindMultiQuestInstance(config->MultiQuest()) : nullptr;
   SetupMainViewUI(set ? config->MultiQuest() : nullptr);
-  m_MainQuestView->Object().SetActive(set);
+  _mainQuestView->Object().SetActive(set);
   if (!set) return;
-  auto fade = [this](float alpha) { m_QuestCanvasGroup->SetAlpha(alpha); };
-  m_Fade.Stop();
+  auto fade = [this](float alpha) { _questCanvasGroup->SetAlpha(alpha); };
+  _fade.Stop();
   fade(0);
-  (m_Fade = engine::Tween(this)).Wait(0.02f).Then(0.2f, engine::Ease::EaseInCubic, 0.f, 1.f, fade).Play();
+  (_fade = engine::Tween(this)).Wait(0.02f).Then(0.2f, engine::Ease::EaseInCubic, 0.f, 1.f, fade).Play();
   for (const auto& quest : set->SingleQuests()) CreateView(quest->Config());
   SortViewsUI();
 }
 
 void QuestsGaragePanel::CreateView(QuestConfig* config) {
   if (!config) return;
-  QuestViewUI* protoform = config->OverrideQuestViewUI() ? config->OverrideQuestViewUI() : m_DefaultProtoform.get();
-  QuestViewUI& view = ObjectPoolSystem::Instantiate(*protoform, m_ParentPoolDisabledObjects.get());
-  view.Object().SetParent(m_ParentViewsUI.get(), false);
+  QuestViewUI* protoform = config->OverrideQuestViewUI() ? config->OverrideQuestViewUI() : _defaultProtoform.get();
+  QuestViewUI& view = ObjectPoolSystem::Instantiate(*protoform, _parentPoolDisabledObjects.get());
+  view.Object().SetParent(_parentViewsUI.get(), false);
   view.SetupQuest(config);
   if (auto* claimable = dynamic_cast<ClaimableQuestViewUI*>(&view)) {
     claimable->OnSuccessClaim.RemoveAll(this);
     claimable->OnSuccessClaim.Add(this, [] { StatwellSender::SendEvent("tasks_reward_claim"); });
   }
-  m_CreatedViewsUI.push_back(view);
+  _createdViewsUI.push_back(view);
 }
 
 void QuestsGaragePanel::SortViewsUI() {
   using enum QuestHelper::SortPriorityMode;
-  QuestHelper::SortQuestViewsUI(m_CreatedViewsUI, m_QuestController.get(), None, None);
+  QuestHelper::SortQuestViewsUI(_createdViewsUI, _questController.get(), None, None);
   UpdateNotifications();
 }
 void QuestsGaragePanel::UpdateNotifications() {
-  for (const TemporaryQuestsData& tab : m_Tabs) tab.notification->SetActive(HasReward(tab.config.get()));
+  for (const TemporaryQuestsData& tab : _datas) tab.notification->SetActive(HasReward(tab.config.get()));
   auto* achievements = engine::world.FindFirst<AchievementsController>();
   if (m_NotificationAchievements)
     m_NotificationAchievements->SetActive(achievements &&

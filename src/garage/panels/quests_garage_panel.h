@@ -26,11 +26,11 @@ class QuestsGaragePanel : public BasePanel {
   void AutoSetupTemporaryQuests();  // the first one in which a reward waits
   void CreateQuestViewsUI();
   void SetupMainViewUI(Kelto::QuestSystem::QuestConfig* config);
-  void SetupControllerUI(UiGarageController* controller) { m_ControllerUI = controller; }
+  void SetupControllerUI(UiGarageController* controller) { _controllerUI = controller; }
   void OpenAchievements();
   void SortViewsUI();
-  TemporaryQuestsConfig* CurrentTemporaryQuestsConfig() const { return m_CurrentTemporaryQuestsConfig.get(); }
-  const std::vector<engine::Ref<Kelto::QuestSystem::QuestViewUI>>& CreatedViewsUI() const { return m_CreatedViewsUI; }
+  TemporaryQuestsConfig* CurrentTemporaryQuestsConfig() const { return _currentTemporaryQuestsConfig.get(); }
+  const std::vector<engine::Ref<Kelto::QuestSystem::QuestViewUI>>& CreatedViewsUI() const { return _createdViewsUI; }
 
  protected:
   void OnStart() override;
@@ -45,22 +45,22 @@ class QuestsGaragePanel : public BasePanel {
   void UpdateNotifications();
   void CreateView(Kelto::QuestSystem::QuestConfig* config);
 
-  std::vector<TemporaryQuestsData> m_Tabs;
-  engine::Ref<Kelto::QuestSystem::QuestViewUI> m_MainQuestView, m_DefaultProtoform;
-  engine::Ref<engine::SceneObject> m_ParentViewsUI, m_ParentPoolDisabledObjects;
-  engine::Ref<Kelto::QuestSystem::TemporaryQuestTimer> m_Timer;
-  engine::Ref<engine::ui::CanvasGroup> m_QuestCanvasGroup;
-  engine::Ref<engine::ui::Button> m_ButtonAchievements;
+  std::vector<TemporaryQuestsData> _datas;
+  engine::Ref<Kelto::QuestSystem::QuestViewUI> _mainQuestView, _defaultProtoform;
+  engine::Ref<engine::SceneObject> _parentViewsUI, _parentPoolDisabledObjects;
+  engine::Ref<Kelto::QuestSystem::TemporaryQuestTimer> _timer;
+  engine::Ref<engine::ui::CanvasGroup> _questCanvasGroup;
+  engine::Ref<engine::ui::Button> _buttonAchievements;
   engine::Ref<engine::SceneObject> m_NotificationAchievements;
 
-  engine::Ref<QuestController> m_QuestController;
-  engine::Ref<Kelto::QuestSystem::TemporaryQuestController> m_TemporaryQuestController;
-  engine::Ref<TemporaryQuestsConfig> m_CurrentTemporaryQuestsConfig;
-  engine::Ref<UiGarageController> m_ControllerUI;
-  engine::Connections m_Subscriptions;
-  bool m_Inited = false, m_EventsSubscribed = false;
-  std::vector<engine::Ref<Kelto::QuestSystem::QuestViewUI>> m_CreatedViewsUI;
-  engine::Tween m_Fade;
+  engine::Ref<QuestController> _questController;
+  engine::Ref<Kelto::QuestSystem::TemporaryQuestController> _temporaryQuestController;
+  engine::Ref<TemporaryQuestsConfig> _currentTemporaryQuestsConfig;
+  engine::Ref<UiGarageController> _controllerUI;
+  engine::Connections _subscriptions;
+  bool _inited = false, _eventsSubscribed = false;
+  std::vector<engine::Ref<Kelto::QuestSystem::QuestViewUI>> _createdViewsUI;
+  engine::Tween _fade;
 };
 
 // Counts the rewards that wait, on the garage's way to the quests.

@@ -18,7 +18,7 @@ using engine::Translate;
 
 DESCRIBE(TuningConfigurator) {
   FIELDS(TintingSlider, SetupSizeSlider, SetupAngleSlider, SetupHeightSlider, NumberInput, AreaInput);
-  FIELDS(m_Tinting, m_Plate, m_Area, m_Setup);
+  FIELDS(Tinting, Plate, m_Area, Setup);
 }
 DESCRIBE(TuningScreen) { METHOD(Close); }
 DESCRIBE(TuningPanel) { FIELDS(SetPanel, BackButton, m_HeaderScenodes); }
@@ -37,13 +37,13 @@ void TuningConfigurator::OpenTinting(Vehicle& vehicle) {
     OnTint();
   });
   Open();
-  m_Tinting->SetActive(true);
+  Tinting->SetActive(true);
 }
 
 void TuningConfigurator::OpenPlate(EPlateType plateType) {
   Close();
   Open();
-  m_Plate->SetActive(true);
+  Plate->SetActive(true);
   m_Area->SetActive(plateType != EPlateType::OnlyNumber);
 }
 
@@ -70,12 +70,12 @@ void TuningConfigurator::OpenSetup(Vehicle& vehicle, ESuspensionType suspensionT
     OnHeight();
   });
   Open();
-  m_Setup->SetActive(true);
+  Setup->SetActive(true);
 }
 
 void TuningConfigurator::Close() {
   m_Sliders.Clear();
-  for (auto& part : {m_Tinting, m_Plate, m_Setup}) part->SetActive(false);
+  for (auto& part : {Tinting, Plate, Setup}) part->SetActive(false);
   SetInteractive(true);
   BasePanel::Close();
 }

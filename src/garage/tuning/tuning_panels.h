@@ -21,6 +21,7 @@ class TuningConfigurator : public Drav::UI::BasePanel {
   CLASS(TuningConfigurator, Drav::UI::BasePanel)
  public:
   using ESuspensionType = TuningConstants::ESuspensionType;
+  engine::Ref<engine::SceneObject> Tinting, Plate, Setup;  // one of them is shown
   engine::Ref<engine::ui::Slider> TintingSlider, SetupSizeSlider, SetupAngleSlider, SetupHeightSlider;
   engine::Ref<engine::ui::InputField> NumberInput, AreaInput;
   ESuspensionType SuspensionType = ESuspensionType::Reset;
@@ -34,7 +35,7 @@ class TuningConfigurator : public Drav::UI::BasePanel {
   void InitilizeConfigurator(const VehicleTuningData& data);  // without telling anybody
 
  private:
-  engine::Ref<engine::SceneObject> m_Tinting, m_Plate, m_Area, m_Setup;
+  engine::Ref<engine::SceneObject> m_Area;
   engine::Ref<Vehicle> m_CurrentVehicle;
   engine::Connections m_Sliders;
 };
