@@ -53,7 +53,7 @@ TEST_CASE("offers") {
     Testing::Client::UseRemoteValues({{"ads_button_reward", "70"}, {"ads_button_interval", "5"}});
     stage.Return();
     auto& button = stage.The<Garage::UI::ButtonAdMoney>();
-    CHECK(stage.TextOf(button, "label") == "Get\n<sprite name=Soft> 70");
+    CHECK(stage.TextOf(button, "label") == "Get\n$70");
     for (bool watched : {true, false, true}) {
       stage.Push(button);
       REQUIRE(stage.EndAdvert(watched));

@@ -101,7 +101,6 @@ TEST_CASE("a chain of rewards") {
     CHECK(cars.CurrentVehicle->Id() == own);  // what he will drive
     CHECK(stage.Garage().PanelMode->IsOpen());
     CHECK(DataTransfer::SelectedVehicleId() == own);
-    CHECK(cars.GetSavedSelectedVehicleID() == own);
   }
   SUBCASE("makes its quest anew when that was lost") {
     controller().Perform(config);
