@@ -19,14 +19,6 @@ using engine::JsonValue;
 using TesselChat::ChatIdentity;
 using TesselChat::Content;
 
-int64_t UnixMilliseconds() {
-  auto now = std::chrono::system_clock::now().time_since_epoch();
-  return std::chrono::duration_cast<std::chrono::milliseconds>(now).count();
-}
-int64_t Today() { return UnixMilliseconds() / 86400000; }
-JsonValue Success() { return Content({{"status", "SUCCESS"}, {"desc", ""}}); }
-JsonValue Refusal(const char* word) { return Content({{"status", "ERROR"}, {"desc", word}}); }
-
 const std::map<TypeMessage, ChatServer::Handler>& ChatServer::Handlers() {
   constexpr bool stores = true;
   static const std::map<TypeMessage, Handler> handlers{
@@ -128,6 +120,11 @@ std::string ChatServer::Start(std::shared_ptr<engine::DocumentStore> store,
   if (engine::ReadIdentity(*store, m_Identity) != engine::StoreStatus::Ok)
     return "The chat's database can't be read; the lines above say why.";
   m_Transport = std::move(transport);
+  m_Outbox = std::make_unique<Outbox>(*m_Transport, m_Time);
+  for (List list : {Friends, Ignored, FriendRequests})
+    m_Outbox->Provide(list, [this, list](const User& user) { return PeopleOf(user, list); });
+  m_Outbox->Provide(Gangs, [this](const User& user) { return std::vector{GangsFor(user)}; });
+  m_Outbox->Provide(GangRequests, [this](const User& user) { return GangRequestsOf(user); });
   m_Archive = std::make_unique<Archive>(std::move(store), std::move(lease));
   m_Leaderboards = std::make_unique<Leaderboards>(*m_Archive);
   return Load();
@@ -141,31 +138,31 @@ ChatServer::~ChatServer() {
 void ChatServer::Step() {
   std::lock_guard lock(m_Mutex);
   ReadDate();
-  if (m_Banned.Refresh(m_Now)) ApplyBans();
+  if (m_Banned.Refresh(m_Time.Now)) ApplyBans();
   std::vector<engine::TransportEvent> events;
   m_Transport->Take(events);
   for (engine::TransportEvent& event : events) Queue(std::move(event));
   m_Queue.Run(m_Options.SecondsOfStep, [this](const auto& turn) { Serve(turn.What); });
   if (m_News) TakeNews(*std::exchange(m_News, {}));
   AnswerKnocks();
-  SendDueLists();
   TellBystanders();
+  m_Outbox->SendDueLists();
   SendStoredReplies();
   m_Transport->Flush();
   TellHowMany();
-  if (m_Now >= m_NextForgetting) ForgetPassersBy();
+  if (m_Time.Now >= m_NextForgetting) ForgetPassersBy();
   if (!m_GameServerKnows && !m_TellsGameServer && !m_Options.GameServer.empty()) TellGameServer().Detach();
 }
 
 void ChatServer::ReadDate() {
-  m_Now = engine::loop.Time.Real;
-  m_Today = m_Date.Now(UnixMilliseconds() / 1000, m_Now) / 86400;
+  m_Time.Now = engine::loop.Time.Real;
+  m_Time.Today = m_Date.Now(UnixMilliseconds() / 1000, m_Time.Now) / 86400;
 }
 
 static size_t SizeInMemory(const engine::TransportEvent& event) { return event.Content.size() + Limits::FrameInMemory; }
 
 void ChatServer::Queue(engine::TransportEvent event) {
-  Session& session = m_Sessions[event.Connection];
+  Session& session = m_Outbox->Sessions[event.Connection];
   if (event.What == engine::TransportEvent::Kind::Opened) {
     session.Id = event.Connection;
     session.Address = event.Address;
@@ -180,11 +177,11 @@ void ChatServer::Queue(engine::TransportEvent event) {
 }
 
 void ChatServer::Serve(const engine::TransportEvent& event) {
-  Session& session = m_Sessions.at(event.Connection);
+  Session& session = m_Outbox->Sessions.at(event.Connection);
   session.WaitingBytes -= SizeInMemory(event);
   if (event.What == engine::TransportEvent::Kind::Closed) {
     Leave(session);
-    m_Sessions.erase(event.Connection);
+    m_Outbox->Sessions.erase(event.Connection);
     return;
   }
   if (session.IsDismissed) return;
@@ -202,24 +199,24 @@ void ChatServer::Greet(Session& session, const std::string& target) {
     auto known = m_Users.find(engine::QueryValue(target, "known"));
     const ChatIdentity identity{m_Identity->Answer(question), known == m_Users.end() ? "" : known->second.Kept.ExtId,
                                 true};
-    return Send(session, Frame(TypeMessage::WHO_IS_THERE, engine::Save(identity, TesselChat::WireFormat)));
+    return m_Outbox->Send(session, Frame(TypeMessage::WHO_IS_THERE, engine::Save(identity, TesselChat::WireFormat)));
   }
   // Earlier versions say their login at once. They ask for a new identity when it isn't known.
   std::string login = engine::QueryValue(target, "userId");
-  if (!login.empty() && !FindByLogin(login)) return Close(session, PolicyViolation);
+  if (!login.empty() && !FindByLogin(login)) return m_Outbox->Close(session, PolicyViolation);
   Login(session, std::move(login));
 }
 
 void ChatServer::TakeLogin(Session& session, const std::string& frame) {
   Message request;
   const bool isRead = Drav::HasAtMostValues(frame, Limits::MaxValues) && Drav::ReadJson(request, frame).empty();
-  if (!isRead || request.Type != TypeMessage::LOGIN) return Close(session, PolicyViolation);
+  if (!isRead || request.Type != TypeMessage::LOGIN) return m_Outbox->Close(session, PolicyViolation);
   Login(session, request.Content["userId"].AsString());
 }
 
 void ChatServer::Login(Session& session, std::string login) {
   User* user = FindByLogin(login);
-  if (IsBanned(user, session.Address)) return Close(session, Banned);
+  if (IsBanned(user, session.Address)) return m_Outbox->Close(session, Banned);
   if (!user) {
     login = engine::AccountKey::Generate().Id();  // nothing of it can be told from the logins of others
     user = &AddVisitor(login);
@@ -242,23 +239,22 @@ void ChatServer::Login(Session& session, std::string login) {
   model.IgnoreList = user->Kept.Ignored;
   model.Friends = user->Kept.FriendIds;
   model.GlobalRoomId = GlobalRoomId;
-  Send(session, Frame(TypeMessage::LOGIN_SUCCESS, engine::Save(model, TesselChat::WireFormat)));
-  session.DueLists = AllLists;
-  m_Due.push_back(session.Id);
+  m_Outbox->Send(session, Frame(TypeMessage::LOGIN_SUCCESS, engine::Save(model, TesselChat::WireFormat)));
+  m_Outbox->MakeDue(session, AllLists);
   TellFriends(*user);
 }
 
 void ChatServer::TellHowMany() {
   constexpr double hour = 3600;
-  if (m_Now < m_NextCount) return;
-  if (std::exchange(m_NextCount, m_Now + hour) > 0)
+  if (m_Time.Now < m_NextCount) return;
+  if (std::exchange(m_NextCount, m_Time.Now + hour) > 0)
     engine::LogInfo("chat: {} play now, and {} did at most in the last hour", m_Playing, m_MostPlaying);
   m_MostPlaying = m_Playing;
 }
 
 // Nothing of theirs is deleted: a line may be wrong, or go again.
 void ChatServer::ApplyBans() {
-  for (auto& [id, session] : m_Sessions)
+  for (auto& [id, session] : m_Outbox->Sessions)
     if (session.Who && IsBanned(session.Who, session.Address))
       Dismiss(session, "is on the list of those who may not log in", Banned);
   m_Leaderboards->Rank([this](const std::string& userId) {
@@ -279,11 +275,6 @@ void ChatServer::Leave(Session& session) {
   while (!user.Rooms.empty()) LeaveRoom(user, user.Rooms.back()->Id);
   TellFriends(user);
   if (user.IsVisitor) RemoveVisitor(user);
-}
-
-Session* ChatServer::FindSession(engine::ConnectionId connection) {
-  auto found = m_Sessions.find(connection);
-  return found == m_Sessions.end() || found->second.IsDismissed ? nullptr : &found->second;
 }
 
 void ChatServer::Answer(Session& session, const std::string& frame) {
@@ -311,7 +302,7 @@ void ChatServer::Answer(Session& session, const Message& request, const Handler&
   if (isHeld)
     m_HeldReplies.push_back({m_LastChange, session.Who->Kept.Id, reply});
   else
-    Send(session, reply);
+    m_Outbox->Send(session, reply);
 }
 
 // His connection went before he had the answer.
@@ -322,102 +313,36 @@ bool ChatServer::AnswerAgain(const Session& session, const Message& request) {
   if (given == answers.end()) return false;
   if (!m_Archive->IsStored(given->Change)) return true;  // the answer is held, and goes to all his connections
   JsonValue content = given->Refusal.empty() ? Success() : Refusal(given->Refusal.c_str());
-  Send(session, Frame({.Content = std::move(content), .Type = TypeMessage::RESULT, .RequestId = request.RequestId}));
+  m_Outbox->Send(session,
+                 Frame({.Content = std::move(content), .Type = TypeMessage::RESULT, .RequestId = request.RequestId}));
   return true;
-}
-
-void ChatServer::Close(Session& session, uint16_t code) {
-  session.IsDismissed = true;
-  m_Transport->Close(session.Id, code);
 }
 
 void ChatServer::Dismiss(Session& session, const char* why, uint16_t code) {
   if (session.IsDismissed) return;
   engine::LogWarning("chat: player {} {} and is disconnected", session.Who ? session.Who->Kept.ExtId : session.Address,
                      why);
-  Close(session, code);
+  m_Outbox->Close(session, code);
 }
 
 void ChatServer::SendStoredReplies() {
   for (; !m_HeldReplies.empty() && m_Archive->IsStored(m_HeldReplies.front().Change); m_HeldReplies.pop_front())
     if (auto user = m_Users.find(m_HeldReplies.front().UserId); user != m_Users.end())
-      Send(user->second, m_HeldReplies.front().Content);
+      m_Outbox->Send(user->second, m_HeldReplies.front().Content);
 }
 
-void ChatServer::MakeDue(const User& user, uint8_t lists) {
-  for (Session* session : user.Sessions) {
-    if (session->DueLists == 0) m_Due.push_back(session->Id);
-    session->DueLists |= lists;
-  }
-}
-
-// However often a list changes, it is sent once, as it is by then.
-void ChatServer::SendDueLists() {
-  size_t sent = 0;
-  for (size_t left = m_Due.size(); left > 0 && sent < Limits::ListsOfStep; --left, m_Due.pop_front()) {
-    Session* session = FindSession(m_Due.front());
-    if (!session) continue;
-    uint8_t lists = session->DueLists;
-    if (session->BeingToldOfPeople.Left(m_Now) <= 0) lists &= uint8_t(~ListsOfPeople);
-    if (session->BeingToldOfGangs.Left(m_Now) <= 0) lists &= ListsOfPeople;
-    session->DueLists ^= lists;
-    if (session->DueLists) m_Due.push_back(session->Id);
-    for (List list : {Friends, Ignored, FriendRequests, Gangs, GangRequests})
-      if (lists & list) sent += SendList(*session, list);
-  }
-}
-
-size_t ChatServer::SendList(Session& session, List list) {
-  size_t bytes = 0;
-  for (const engine::Packet& frame : FramesOf(list, *session.Who)) {
-    Send(session, frame);
-    bytes += frame.Encoded().size();
-  }
-  (list & ListsOfPeople ? session.BeingToldOfPeople : session.BeingToldOfGangs).Owe(double(bytes), m_Now);
-  return bytes;
-}
-
-std::vector<engine::Packet> ChatServer::FramesOf(List list, const User& user) {
-  switch (list) {
-    case Gangs: return {GangsFor(user)};
-    case GangRequests: return GangRequestsOf(user);
-    default: return PeopleOf(user, list);
-  }
-}
-
-static engine::Packet TextFrame(const std::string& text) {
-  return {0, {reinterpret_cast<const uint8_t*>(text.data()), text.size()}};
-}
-
-engine::Packet ChatServer::Frame(Message message) {
-  message.SendTime = UnixMilliseconds();
-  return TextFrame(engine::Save(message, TesselChat::WireFormat));
-}
-
-engine::Packet ChatServer::Frame(TypeMessage type, std::string_view content) {
-  return TextFrame(
-      fmt::format(R"({{"id":null,"from":"","to":"","content":{},"type":"{}","requestId":"","sendTime":{}}})", content,
-                  engine::EnumText(type), UnixMilliseconds()));
-}
-
-void ChatServer::Send(const Session& session, const engine::Packet& frame) { m_Transport->Send(session.Id, frame); }
-
-void ChatServer::Send(const User& user, const engine::Packet& frame) {
-  for (const Session* session : user.Sessions) m_Transport->Send(session->Id, frame);
-}
-
-ChatServer::Reply ChatServer::TellDate(User&, const Message&) {
+Reply ChatServer::TellDate(User&, const Message&) {
   JsonValue answer = Success();
   answer.Set("date", UnixMilliseconds());
   return answer;
 }
 
-ChatServer::Reply ChatServer::TakeAnalytics(User&, const Message& report) {
+Reply ChatServer::TakeAnalytics(User&, const Message& report) {
   OnAnalytics(report);
   return Success();
 }
 
-ChatServer::Reply ChatServer::CheckText(User&, const Message& request) {
+Reply ChatServer::CheckText(User&, const Message& request) {
   const std::string& text = request.Content.AsString();
   return Content(
       {{"result", engine::UnitCount(text) > Limits::LongestMessage || CleanSpeakFilter::HidesBadWord(text)}});

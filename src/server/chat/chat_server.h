@@ -3,7 +3,6 @@
 // in memory too; rooms and messages live as long as it runs. A player is told of a success only when it is stored.
 // chat_limits.h says what one player may cost.
 #include <deque>
-#include <unordered_map>
 
 #include "engine/core/event.h"
 #include "engine/loop/task.h"
@@ -15,6 +14,7 @@
 #include "server/chat/chat_state.h"
 #include "server/chat/leaderboards.h"
 #include "server/chat/name_book.h"
+#include "server/chat/outbox.h"
 
 namespace ChatHost {
 
@@ -57,7 +57,6 @@ class ChatServer : public engine::Living {
   engine::Event<const Message&> OnAnalytics;  // events and profiles, which aren't kept
 
  private:
-  using Reply = std::optional<engine::JsonValue>;  // none for requests that nobody waits for
   struct Handler {
     Reply (ChatServer::*Run)(User& user, const Message& request);
     bool PromisesToStore = false;
@@ -79,22 +78,12 @@ class ChatServer : public engine::Living {
   void ApplyBans();
   void TellHowMany();
   void ReadDate();
-  Session* FindSession(engine::ConnectionId connection);  // none for one that has gone or has to
   void Answer(Session& session, const std::string& frame);
   void Answer(Session& session, const Message& request, const Handler& handler);
   bool AnswerAgain(const Session& session, const Message& request);
   static constexpr uint16_t PolicyViolation = 1008, TryAgainLater = 1013, Banned = 4003;  // why a connection is closed
-  void Close(Session& session, uint16_t code);
   void Dismiss(Session& session, const char* why, uint16_t code = TryAgainLater);
   void SendStoredReplies();
-  void SendDueLists();
-  size_t SendList(Session& session, List list);  // its bytes
-  std::vector<engine::Packet> FramesOf(List list, const User& user);
-  void MakeDue(const User& user, uint8_t lists);
-  static engine::Packet Frame(Message message);
-  static engine::Packet Frame(TypeMessage type, std::string_view content);  // that is JSON already
-  void Send(const Session& session, const engine::Packet& frame);
-  void Send(const User& user, const engine::Packet& frame);
   Reply TellDate(User&, const Message&);
   Reply TakeAnalytics(User&, const Message& report);
   Reply CheckText(User&, const Message& request);
@@ -216,15 +205,16 @@ class ChatServer : public engine::Living {
   std::unique_ptr<Archive> m_Archive;
   std::unique_ptr<Leaderboards> m_Leaderboards;
   std::unique_ptr<engine::ServerTransport> m_Transport;
+  std::unique_ptr<Outbox> m_Outbox;
   std::unique_ptr<engine::HttpServer> m_Service;
   uint16_t m_Port = 0;
 
   Drav::BanList m_Banned{m_Options.DataFolder};
   std::mutex m_Mutex;  // for all that follows: a step and the service's workers take turns
-  double m_Now = 0, m_NextForgetting = 0, m_NextCount = 0, m_NextTelling = 0;
+  StepTime m_Time;
+  double m_NextForgetting = 0, m_NextCount = 0, m_NextTelling = 0;
   size_t m_Playing = 0, m_MostPlaying = 0;  // connections after the login; the latter since the last count
   Drav::SettledDate m_Date{Limits::DateLasts};
-  int64_t m_Today = 0;  // by that date, in days since 1970
   uint64_t m_LastChange = 0, m_LastMessage = 0;
 
   std::unordered_map<std::string, User> m_Users;  // by id
@@ -232,8 +222,6 @@ class ChatServer : public engine::Living {
   NameBook m_Names, m_GangNames;
   Drav::AddressBudget m_Disk{Limits::OntoDisk};
   engine::FairQueue<engine::TransportEvent> m_Queue;
-  std::unordered_map<engine::ConnectionId, Session> m_Sessions;
-  std::deque<engine::ConnectionId> m_Due, m_Bystanders;
   std::deque<HeldReply> m_HeldReplies;
   std::map<std::string, Room> m_Rooms;
   std::vector<Knock> m_Knocks;
@@ -245,19 +233,8 @@ class ChatServer : public engine::Living {
   uint64_t m_GangsNumber = 1, m_ListedNumber = 0, m_ToldNumber = 1;  // the first grows with each change
   std::string m_GangList;                                            // without its closing bracket
   std::optional<engine::Packet> m_GangFrame;
-  Allowance m_TellingBystanders = Limits::TellingBystanders;
   bool m_GameServerKnows = false, m_TellsGameServer = false;
 };
 
-int64_t UnixMilliseconds();
-int64_t Today();  // in days since 1970
-engine::JsonValue Success();
-engine::JsonValue Refusal(const char* word);
-engine::JsonValue MemberRecord(const Room& room, const User& user);
-std::array<std::string, 2> ShownNames(const Clan& clan);  // alone, and with the tag before it
-bool LooksLikeAdmin(const std::string& name);             // of a player, a gang or its tag
-engine::JsonValue ToJson(const Attributes& attributes);
-// False, and nothing changes, for a key that is no word or for more than `most` bytes in all.
-bool SetAttribute(Attributes& attributes, const std::string& key, const std::string& value, size_t most);
-
+bool LooksLikeAdmin(const std::string& name);  // of a player, a gang or its tag
 }  // namespace ChatHost

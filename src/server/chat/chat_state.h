@@ -20,6 +20,12 @@ using TesselChat::Modules::Clan::Scripts::ClanMember;
 using TesselChat::Modules::Clan::Scripts::JoinRequest;
 using Attributes = std::map<std::string, std::string>;
 
+// What a step and all that it calls take for the present. Seconds since the start, and days since 1970.
+struct StepTime {
+  double Now = 0;
+  int64_t Today = 0;
+};
+
 struct UserRecord {  // what is stored of a player
   CLASS(UserRecord, void)
   std::string Id;  // the fingerprint of his login, which only he knows
@@ -81,16 +87,6 @@ enum List : uint8_t {
   ListsOfPeople = Friends | FriendRequests | GangRequests,  // which strangers can change all the time
 };
 
-struct Session {  // one connection
-  engine::ConnectionId Id = 0;
-  std::string Address;
-  User* Who = nullptr;       // none before the login
-  size_t WaitingBytes = 0;   // of its frames that wait for their turn
-  bool IsDismissed = false;  // the chat is closing it, and does nothing more for it
-  uint8_t DueLists = 0;
-  Allowance BeingToldOfPeople = Limits::BeingToldOfPeople, BeingToldOfGangs = Limits::BeingToldOfGangs;
-};
-
 struct Line {  // that was written in a room
   std::string Id, From, Text;
   int64_t Time = 0;  // Unix milliseconds
@@ -110,5 +106,18 @@ struct Knock {  // at a game's room
   std::string UserId, RoomId, RequestId;
   double Until;
 };
+
+int64_t UnixMilliseconds();
+int64_t Today();  // in days since 1970
+
+using Reply = std::optional<engine::JsonValue>;  // to a request; none when nobody waits for it, or not yet
+engine::JsonValue Success();
+engine::JsonValue Refusal(const char* word);
+engine::JsonValue MemberRecord(const Room& room, const User& user);
+std::array<std::string, 2> ShownNames(const Clan& clan);  // alone, and with the tag before it
+
+engine::JsonValue ToJson(const Attributes& attributes);
+// False, and nothing changes, for a key that is no word or for more than `most` bytes in all.
+bool SetAttribute(Attributes& attributes, const std::string& key, const std::string& value, size_t most);
 
 }  // namespace ChatHost

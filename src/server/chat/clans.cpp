@@ -18,8 +18,6 @@ Gang* ChatServer::FindGang(const std::string& id) {
   return found == m_Gangs.end() ? nullptr : &found->second;
 }
 
-std::array<std::string, 2> ShownNames(const Clan& clan) { return {clan.Name, "[" + clan.ClanTag + "] " + clan.Name}; }
-
 static const std::string& OwnerOf(const Gang& gang) {
   const std::vector<ClanMember>& members = gang.Clan.MembersExt;
   auto owner = std::ranges::find(members, s_Owner, &ClanMember::Role);
@@ -59,18 +57,18 @@ void ChatServer::GangChanged(Gang& gang, bool concernsGameServer) {
   Describe(gang);
   Store(gang);
   for (const ClanMember& member : gang.Clan.MembersExt)
-    if (const User* user = FindByExtId(member.ExtId)) MakeDue(*user, Gangs | GangRequests);
+    if (const User* user = FindByExtId(member.ExtId)) m_Outbox->MakeDue(*user, Gangs | GangRequests);
 }
 
 void ChatServer::RequestsChanged(Gang& gang, const std::string& askerExtId) {
-  if (const User* asker = FindByExtId(askerExtId)) MakeDue(*asker, GangRequests);
+  if (const User* asker = FindByExtId(askerExtId)) m_Outbox->MakeDue(*asker, GangRequests);
   if (gang.Clan.MembersExt.empty()) return;
   Store(gang);
   TellOwner(gang);
 }
 
 void ChatServer::TellOwner(const Gang& gang) {
-  if (const User* owner = FindByExtId(OwnerOf(gang))) MakeDue(*owner, GangRequests);
+  if (const User* owner = FindByExtId(OwnerOf(gang))) m_Outbox->MakeDue(*owner, GangRequests);
 }
 
 bool ChatServer::EndRequest(Gang& gang, const std::string& askerExtId) {
@@ -105,7 +103,7 @@ void ChatServer::LoseGang(const std::string& extId, const Gang& gang) {
   if (!user) return;
   user->InGang = nullptr;
   LeaveRoom(*user, gang.Clan.ID);
-  MakeDue(*user, Gangs | GangRequests);
+  m_Outbox->MakeDue(*user, Gangs | GangRequests);
 }
 
 // When all places are taken, the gang gives way to which nobody has come for the longest time, if that is a month.
@@ -115,11 +113,11 @@ bool ChatServer::MakeRoomInGangs() {
     int64_t last = 0;
     for (const ClanMember& member : entry.second.Clan.MembersExt)
       if (const User* user = FindByExtId(member.ExtId))
-        last = std::max(last, user->Sessions.empty() ? user->Kept.LastVisit : m_Today);
+        last = std::max(last, user->Sessions.empty() ? user->Kept.LastVisit : m_Time.Today);
     return last;
   };
   auto forsaken = std::ranges::min_element(m_Gangs, {}, lastVisit);
-  if (lastVisit(*forsaken) + Limits::LongAway >= m_Today) {
+  if (lastVisit(*forsaken) + Limits::LongAway >= m_Time.Today) {
     engine::LogWarning("chat: there are {} gangs with {} members, and no room for more", m_Gangs.size(), m_GangMembers);
     return false;
   }
@@ -189,16 +187,9 @@ std::vector<engine::Packet> ChatServer::GangRequestsOf(const User& user) {
 // Members hear of a change at once. All others hear of it one after another, as far as the line allows, and then of
 // nothing more for a while.
 void ChatServer::TellBystanders() {
-  if (m_Bystanders.empty() && m_Now >= m_NextTelling && m_ToldNumber != m_GangsNumber) {
-    m_ToldNumber = m_GangsNumber;
-    m_NextTelling = m_Now + Limits::TellingBystandersAgain;
-    for (auto& [id, session] : m_Sessions) m_Bystanders.push_back(id);
-  }
-  for (; !m_Bystanders.empty() && m_TellingBystanders.Left(m_Now) > 0; m_Bystanders.pop_front()) {
-    Session* session = FindSession(m_Bystanders.front());
-    if (!session || !session->Who || (session->DueLists & Gangs)) continue;
-    m_TellingBystanders.Owe(double(SendList(*session, Gangs)), m_Now);
-  }
+  if (m_ToldNumber == m_GangsNumber || m_Time.Now < m_NextTelling || !m_Outbox->TellBystanders()) return;
+  m_ToldNumber = m_GangsNumber;
+  m_NextTelling = m_Time.Now + Limits::TellingBystandersAgain;
 }
 
 // Begins inside a step, and goes on outside of one.
@@ -229,7 +220,7 @@ const char* ChatServer::FaultInDescription(const std::string& description) {
   return nullptr;
 }
 
-ChatServer::Reply ChatServer::CreateClan(User& user, const Message& request) {
+Reply ChatServer::CreateClan(User& user, const Message& request) {
   if (user.InGang) return Refusal("CLAN_USER_IN_CLAN");
   Clan clan{.ID = engine::random.Guid(),
             .Name = std::string(engine::Trim(request.Content["clanName"].AsString())),
@@ -257,11 +248,11 @@ ChatServer::Reply ChatServer::CreateClan(User& user, const Message& request) {
   TellFriends(user, Gangs);  // they may be waiting to join it, and who plays with him, too
   for (const Room* room : user.Rooms)
     if (room->Id != GlobalRoomId)
-      for (const User* member : room->Members) MakeDue(*member, Gangs);
+      for (const User* member : room->Members) m_Outbox->MakeDue(*member, Gangs);
   return Success();
 }
 
-ChatServer::Reply ChatServer::AskClan(User& user, const Message& request) {
+Reply ChatServer::AskClan(User& user, const Message& request) {
   Gang* gang = FindGang(request.Content["clanId"].AsString());
   if (!gang) return Refusal("CLAN_NOT_FOUND");
   if (user.InGang) return Refusal("CLAN_USER_IN_CLAN");
@@ -278,17 +269,17 @@ ChatServer::Reply ChatServer::AskClan(User& user, const Message& request) {
   return Success();
 }
 
-ChatServer::Reply ChatServer::WithdrawFromClan(User& user, const Message& request) {
+Reply ChatServer::WithdrawFromClan(User& user, const Message& request) {
   if (Gang* gang = FindGang(request.Content["clanId"].AsString())) EndRequest(*gang, user.Kept.ExtId);
   return {};
 }
 
-ChatServer::Reply ChatServer::LeaveClan(User& user, const Message&) {
+Reply ChatServer::LeaveClan(User& user, const Message&) {
   if (user.InGang) RemoveMember(*user.InGang, user.Kept.ExtId);
   return {};
 }
 
-ChatServer::Reply ChatServer::AddClanXp(User& user, const Message& request) {
+Reply ChatServer::AddClanXp(User& user, const Message& request) {
   const int64_t xp = request.Content["xp"].AsInteger();
   const std::string& gangId = request.Content["clanId"].AsString();
   const std::string gift = engine::Fingerprint(request.RequestId);
@@ -315,7 +306,7 @@ static const JoinRequest* AnsweredRequest(const Gang* gang, const Message& answe
   return found == gang->Requests.end() ? nullptr : &*found;
 }
 
-ChatServer::Reply ChatServer::AcceptMember(User& user, const Message& answer) {
+Reply ChatServer::AcceptMember(User& user, const Message& answer) {
   Gang* gang = OwnGang(user);
   const JoinRequest* request = AnsweredRequest(gang, answer);
   if (!request) return {};
@@ -324,23 +315,23 @@ ChatServer::Reply ChatServer::AcceptMember(User& user, const Message& answer) {
       MakeRoomInGangs())
     AddMember(*gang, asker, s_Member);
   else
-    MakeDue(user, GangRequests);  // it still stands
+    m_Outbox->MakeDue(user, GangRequests);  // it still stands
   return {};
 }
 
-ChatServer::Reply ChatServer::DeclineMember(User& user, const Message& answer) {
+Reply ChatServer::DeclineMember(User& user, const Message& answer) {
   Gang* gang = OwnGang(user);
   if (const JoinRequest* request = AnsweredRequest(gang, answer)) EndRequest(*gang, std::string(request->From));
   return {};
 }
 
-ChatServer::Reply ChatServer::KickMember(User& user, const Message& request) {
+Reply ChatServer::KickMember(User& user, const Message& request) {
   const std::string& extId = request.Content["userId"].AsString();
   if (Gang* gang = OwnGang(user); gang && extId != user.Kept.ExtId) RemoveMember(*gang, extId);
   return {};
 }
 
-ChatServer::Reply ChatServer::DescribeClan(User& user, const Message& request) {
+Reply ChatServer::DescribeClan(User& user, const Message& request) {
   Gang* gang = OwnGang(user);
   const std::string& description = request.Content["clanDesc"].AsString();
   if (!gang) return Refusal("CLAN_NOT_OWNER");
@@ -351,7 +342,7 @@ ChatServer::Reply ChatServer::DescribeClan(User& user, const Message& request) {
   return Success();
 }
 
-ChatServer::Reply ChatServer::TransferClan(User& user, const Message& request) {
+Reply ChatServer::TransferClan(User& user, const Message& request) {
   Gang* gang = OwnGang(user);
   const std::string& extId = request.Content["newOwnerExtId"].AsString();
   if (!gang) return Refusal("CLAN_NOT_OWNER");

@@ -12,7 +12,7 @@ using engine::JsonValue;
 using TesselChat::Content;
 
 // None: the game server hasn't said yet that he plays there.
-ChatServer::Reply ChatServer::AnswerKnock(User& user, const std::string& roomId) {
+Reply ChatServer::AnswerKnock(User& user, const std::string& roomId) {
   Room* room = FindRoom(roomId);
   if (!room || !room->Game) return {};
   if (auto barred = room->Game->Barred.find(user.Kept.Id); barred != room->Game->Barred.end()) {
@@ -24,11 +24,11 @@ ChatServer::Reply ChatServer::AnswerKnock(User& user, const std::string& roomId)
 }
 
 // A player may knock before the news of him is here, or while one of the servers starts anew.
-ChatServer::Reply ChatServer::EnterGameRoom(User& user, const Message& request) {
+Reply ChatServer::EnterGameRoom(User& user, const Message& request) {
   const std::string& id = request.Content["roomId"].AsString();
   if (Reply answer = AnswerKnock(user, id)) return answer;
   std::erase_if(m_Knocks, [&](const Knock& knock) { return knock.UserId == user.Kept.Id; });  // he plays in one only
-  m_Knocks.push_back({user.Kept.Id, id, request.RequestId, m_Now + Limits::KnockSeconds});
+  m_Knocks.push_back({user.Kept.Id, id, request.RequestId, m_Time.Now + Limits::KnockSeconds});
   return {};
 }
 
@@ -37,10 +37,10 @@ void ChatServer::AnswerKnocks() {
     auto user = m_Users.find(knock.UserId);
     if (user == m_Users.end()) return true;
     Reply answer = AnswerKnock(user->second, knock.RoomId);
-    if (!answer && m_Now < knock.Until) return false;
-    Send(user->second, Frame({.Content = answer ? std::move(*answer) : Refusal("OTHER"),
-                              .Type = TypeMessage::RESULT,
-                              .RequestId = knock.RequestId}));
+    if (!answer && m_Time.Now < knock.Until) return false;
+    m_Outbox->Send(user->second, Frame({.Content = answer ? std::move(*answer) : Refusal("OTHER"),
+                                        .Type = TypeMessage::RESULT,
+                                        .RequestId = knock.RequestId}));
     return true;
   });
 }
@@ -101,7 +101,7 @@ bool ChatServer::MayBeMet(const User& user, const std::string& roomId) {
 }
 
 // Whether he may is the game server's to say. What comes of it is in its next news.
-ChatServer::Reply ChatServer::Kick(User& user, const Message& request) {
+Reply ChatServer::Kick(User& user, const Message& request) {
   const Room* room = FindRoom(request.Content["roomId"].AsString());
   const User* kicked = FindByExtId(request.Content["kickUserExtId"].AsString());
   if (room && kicked && room->IsAdmin(user) && room->Plays(*kicked) && m_BeingKicked.insert(kicked->Kept.Id).second)

@@ -15,9 +15,6 @@ using engine::JsonValue;
 
 static const std::string s_UsersCollection = "ChatUsers", s_GangsCollection = "ChatClans";
 
-DESCRIBE(UserRecord) { FIELDS(Id, ExtId, Name, FriendIds, Ignored, Asked, Attributes, FirstVisit, LastVisit, Address); }
-DESCRIBE(GangRecord) { FIELDS(Clan, Requests, Gifts, Founded); }
-
 struct FormerFile {  // users.json, in which earlier versions kept everything, and the logins themselves
   CLASS(FormerFile, void)
   std::vector<UserRecord> Users;
@@ -26,22 +23,6 @@ struct FormerFile {  // users.json, in which earlier versions kept everything, a
   std::vector<LeaderboardEntry> Scores;
 };
 DESCRIBE(FormerFile) { FIELDS(Users, Clans, JoinRequests, Scores); }
-
-JsonValue ToJson(const Attributes& attributes) {
-  JsonValue json = JsonValue::Record();
-  for (auto& [key, value] : attributes) json.Set(key, value);
-  return json;
-}
-
-bool SetAttribute(Attributes& attributes, const std::string& key, const std::string& value, size_t most) {
-  auto isOfWord = [](char c) { return std::isalnum(uint8_t(c)) || c == '_' || c == '-'; };
-  if (key.empty() || key.starts_with('_') || !std::ranges::all_of(key, isOfWord)) return false;
-  Attributes changed = attributes;
-  changed[key] = value;
-  if (engine::WriteJson(ToJson(changed)).size() > most) return false;
-  attributes = std::move(changed);
-  return true;
-}
 
 static void KeepWhatFits(Attributes& attributes, size_t most) {
   for (auto& [key, value] : std::exchange(attributes, {})) SetAttribute(attributes, key, value, most);

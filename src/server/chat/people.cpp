@@ -24,7 +24,7 @@ User& ChatServer::AddVisitor(const std::string& login) {
   while (m_UsersByExtId.contains(record.ExtId));
   record.Name = "Player " + record.ExtId.substr(0, 4);
   if (m_Names.Holds(record.Name)) record.Name = "Player " + record.ExtId;
-  record.FirstVisit = m_Today;
+  record.FirstVisit = m_Time.Today;
   User& user = *Adopt(std::move(record));
   user.IsVisitor = true;
   return user;
@@ -53,13 +53,13 @@ void ChatServer::NoteAddress(User& user, const std::string& address) {
 }
 
 void ChatServer::NoteVisit(User& user) {
-  if (user.Kept.LastVisit == m_Today) return;
-  user.Kept.LastVisit = m_Today;
+  if (user.Kept.LastVisit == m_Time.Today) return;
+  user.Kept.LastVisit = m_Time.Today;
   Store(user);
 }
 
 bool ChatServer::TakeDisk(const User& user, size_t bytes) {
-  if (m_Disk.Take(user.Kept.Address, double(bytes), m_Now)) return true;
+  if (m_Disk.Take(user.Kept.Address, double(bytes), m_Time.Now)) return true;
   engine::LogWarning("chat: players at {} want more kept than one address may", user.Kept.Address);
   return false;
 }
@@ -115,13 +115,13 @@ void ChatServer::ForgetPassersBy() {
   constexpr size_t mostAtOnce = 1000;
   std::vector<User*> forgotten;
   for (auto user = m_Users.begin(); user != m_Users.end() && forgotten.size() < mostAtOnce; ++user)
-    if (user->second.Kept.LastVisit + Limits::LongAway < m_Today && IsPasserBy(user->second))
+    if (user->second.Kept.LastVisit + Limits::LongAway < m_Time.Today && IsPasserBy(user->second))
       forgotten.push_back(&user->second);
   for (User* user : forgotten) {
     Unstore(*user);
     RemoveVisitor(*user);
   }
-  m_NextForgetting = m_Now + (forgotten.size() < mostAtOnce ? 86400 : 10);
+  m_NextForgetting = m_Time.Now + (forgotten.size() < mostAtOnce ? 86400 : 10);
 }
 
 User* ChatServer::FindByLogin(std::string_view login) {
@@ -138,14 +138,14 @@ void ChatServer::UserChanged(User& user) {
   Store(user);
   TellFriends(user);
   if (user.InGang) GangChanged(*user.InGang);
-  for (const User* asker : user.AskedBy) MakeDue(*asker, FriendRequests);
-  for (const std::string& extId : user.Kept.Asked) MakeDue(*FindByExtId(extId), FriendRequests);
+  for (const User* asker : user.AskedBy) m_Outbox->MakeDue(*asker, FriendRequests);
+  for (const std::string& extId : user.Kept.Asked) m_Outbox->MakeDue(*FindByExtId(extId), FriendRequests);
   for (const Gang* gang : user.AskedGangs) TellOwner(*gang);
 }
 
 void ChatServer::TellFriends(const User& user, uint8_t lists) {
   for (const std::string& extId : user.Kept.FriendIds)
-    if (const User* other = FindByExtId(extId)) MakeDue(*other, lists);
+    if (const User* other = FindByExtId(extId)) m_Outbox->MakeDue(*other, lists);
 }
 
 std::string ChatServer::PeopleText(const std::vector<std::string>& extIds) const {
@@ -191,7 +191,7 @@ std::vector<engine::Packet> ChatServer::PeopleOf(const User& user, List list) co
           Frame(TypeMessage::GET_SEND_FRIENDS_REQUEST, engine::WriteJson(asked))};
 }
 
-ChatServer::Reply ChatServer::ChangeLocation(User& user, const Message& request) {
+Reply ChatServer::ChangeLocation(User& user, const Message& request) {
   auto text = [&](const char* name, size_t most) {
     const std::string& given = request.Content[name].AsString();
     return Limits::IsPlain(given, most) ? given : "";
@@ -205,10 +205,10 @@ ChatServer::Reply ChatServer::ChangeLocation(User& user, const Message& request)
   return {};
 }
 
-ChatServer::Reply ChatServer::CheckNickname(User& user, const Message& request) {
+Reply ChatServer::CheckNickname(User& user, const Message& request) {
   return CheckName(user, request.Content["userName"].AsString(), false);
 }
-ChatServer::Reply ChatServer::Rename(User& user, const Message& request) {
+Reply ChatServer::Rename(User& user, const Message& request) {
   return CheckName(user, request.Content["userName"].AsString(), true);
 }
 
@@ -246,7 +246,7 @@ Drav::PlayerNames ChatServer::NamesOf(const Drav::PlayerNames& given) const {
   return names;
 }
 
-ChatServer::Reply ChatServer::CheckName(User& user, const std::string& given, bool rename) {
+Reply ChatServer::CheckName(User& user, const std::string& given, bool rename) {
   const std::string name(engine::FirstUnits(engine::Trim(given), 4 * Limits::LongestName));
   JsonValue invalid = JsonValue::List();
   for (char32_t c : engine::Characters(name))
@@ -274,7 +274,7 @@ ChatServer::Reply ChatServer::CheckName(User& user, const std::string& given, bo
   return answer;
 }
 
-ChatServer::Reply ChatServer::AskFriend(User& user, const Message& request) {
+Reply ChatServer::AskFriend(User& user, const Message& request) {
   User* other = FindByExtId(request.To);
   if (!other || !Keep(*other)) return Refusal("USER_NOT_FOUND");
   if (other == &user) return Refusal("CANT_ADD_YOURSELF");
@@ -288,8 +288,8 @@ ChatServer::Reply ChatServer::AskFriend(User& user, const Message& request) {
   user.Kept.Asked.push_back(request.To);
   other->AskedBy.push_back(&user);
   Store(user);
-  MakeDue(user, FriendRequests);
-  MakeDue(*other, FriendRequests);
+  m_Outbox->MakeDue(user, FriendRequests);
+  m_Outbox->MakeDue(*other, FriendRequests);
   return Success();
 }
 
@@ -297,12 +297,12 @@ bool ChatServer::EndFriendRequest(User& asker, User& asked) {
   if (std::erase(asker.Kept.Asked, asked.Kept.ExtId) == 0) return false;
   std::erase(asked.AskedBy, &asker);
   Store(asker);
-  MakeDue(asker, FriendRequests);
-  MakeDue(asked, FriendRequests);
+  m_Outbox->MakeDue(asker, FriendRequests);
+  m_Outbox->MakeDue(asked, FriendRequests);
   return true;
 }
 
-ChatServer::Reply ChatServer::AcceptFriend(User& user, const Message& request) {
+Reply ChatServer::AcceptFriend(User& user, const Message& request) {
   auto [who, whom] = PartiesOf(request);
   User* asker = FindByExtId(who);
   return asker && whom == user.Kept.ExtId ? Befriend(*asker, user) : Refusal("OTHER");
@@ -318,34 +318,34 @@ JsonValue ChatServer::Befriend(User& asker, User& asked) {
   for (auto [one, other] : {std::pair(&asked, &asker), std::pair(&asker, &asked)}) {
     if (!Holds(one->Kept.FriendIds, other->Kept.ExtId)) one->Kept.FriendIds.push_back(other->Kept.ExtId);
     Store(*one);
-    MakeDue(*one, other->InGang && !other->InGang->IsListed ? Friends | Gangs : Friends);
+    m_Outbox->MakeDue(*one, other->InGang && !other->InGang->IsListed ? Friends | Gangs : Friends);
   }
   return Success();
 }
 
-ChatServer::Reply ChatServer::DeclineFriend(User& user, const Message& request) {
+Reply ChatServer::DeclineFriend(User& user, const Message& request) {
   auto [who, whom] = PartiesOf(request);
   if (User* asker = FindByExtId(who); asker && whom == user.Kept.ExtId) EndFriendRequest(*asker, user);
   return {};
 }
 
-ChatServer::Reply ChatServer::WithdrawFriend(User& user, const Message& request) {
+Reply ChatServer::WithdrawFriend(User& user, const Message& request) {
   if (User* asked = FindByExtId(PartiesOf(request).second)) EndFriendRequest(user, *asked);
   return {};
 }
 
-ChatServer::Reply ChatServer::RemoveFriend(User& user, const Message& request) {
+Reply ChatServer::RemoveFriend(User& user, const Message& request) {
   User* former = FindByExtId(request.Content["userExtId"].AsString());
   if (!former || !Holds(user.Kept.FriendIds, former->Kept.ExtId)) return {};
   for (auto [one, other] : {std::pair(&user, former), std::pair(former, &user)}) {
     std::erase(one->Kept.FriendIds, other->Kept.ExtId);
     Store(*one);
-    MakeDue(*one, Friends);
+    m_Outbox->MakeDue(*one, Friends);
   }
   return {};
 }
 
-ChatServer::Reply ChatServer::Ignore(User& user, const Message& request) {
+Reply ChatServer::Ignore(User& user, const Message& request) {
   const std::string& extId = request.Content["userExtId"].AsString();
   std::vector<std::string>& ignored = user.Kept.Ignored;
   User* other = FindByExtId(extId);
@@ -355,14 +355,14 @@ ChatServer::Reply ChatServer::Ignore(User& user, const Message& request) {
   if (ignored.size() >= Limits::MaxIgnored) ignored.erase(ignored.begin());
   ignored.push_back(extId);
   Store(user);
-  MakeDue(user, Ignored | FriendRequests | GangRequests);
+  m_Outbox->MakeDue(user, Ignored | FriendRequests | GangRequests);
   return Success();
 }
 
-ChatServer::Reply ChatServer::StopIgnoring(User& user, const Message& request) {
+Reply ChatServer::StopIgnoring(User& user, const Message& request) {
   if (std::erase(user.Kept.Ignored, request.Content["userExtId"].AsString()) == 0) return {};
   Store(user);
-  MakeDue(user, Ignored | FriendRequests | GangRequests);
+  m_Outbox->MakeDue(user, Ignored | FriendRequests | GangRequests);
   return {};
 }
 

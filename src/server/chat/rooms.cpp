@@ -15,11 +15,6 @@ namespace ChatHost {
 using engine::JsonValue;
 using TesselChat::Content;
 
-JsonValue MemberRecord(const Room& room, const User& user) {
-  return Content(
-      {{"extId", user.Kept.ExtId}, {"name", user.Kept.Name}, {"online", true}, {"admin", room.IsAdmin(user)}});
-}
-
 Room* ChatServer::FindRoom(const std::string& id) {
   auto found = m_Rooms.find(id);
   return found == m_Rooms.end() ? nullptr : &found->second;
@@ -28,7 +23,7 @@ Room* ChatServer::FindRoom(const std::string& id) {
 void ChatServer::SendToRoom(const Room& room, const Message& message, const User* except) {
   const engine::Packet frame = Frame(message);
   for (const User* member : room.Members)
-    if (member != except) Send(*member, frame);
+    if (member != except) m_Outbox->Send(*member, frame);
 }
 
 void ChatServer::Announce(const Room& room, const User& user, TypeMessage what) {
@@ -36,7 +31,7 @@ void ChatServer::Announce(const Room& room, const User& user, TypeMessage what) 
     SendToRoom(room, {.To = room.Id, .Content = MemberRecord(room, user), .Type = what}, &user);
 }
 
-ChatServer::Reply ChatServer::EnterRoom(User& user, const Message& request) {
+Reply ChatServer::EnterRoom(User& user, const Message& request) {
   const std::string& id = request.Content["roomId"].AsString();
   if (id.empty() || !Limits::IsPlain(id, Limits::LongestId)) return Refusal("OTHER");
   const Gang* gang = FindGang(id);
@@ -49,7 +44,7 @@ ChatServer::Reply ChatServer::EnterRoom(User& user, const Message& request) {
 
 JsonValue ChatServer::Enter(User& user, Room& room) {
   if (!std::ranges::count(user.Rooms, &room)) {
-    if (room.Id != GlobalRoomId && !room.FromAddress.Take(user.Kept.Address, 1, m_Now)) return Refusal("FLOOD");
+    if (room.Id != GlobalRoomId && !room.FromAddress.Take(user.Kept.Address, 1, m_Time.Now)) return Refusal("FLOOD");
     room.Members.push_back(&user);
     user.Rooms.push_back(&room);
     Announce(room, user, TypeMessage::CONNECT_TO_ROOM);
@@ -69,7 +64,7 @@ void ChatServer::LeaveRoom(User& user, const std::string& roomId) {
   if (room->Members.empty() && !room->Game) m_Rooms.erase(m_Rooms.find(roomId));
 }
 
-ChatServer::Reply ChatServer::LeaveRoomRequest(User& user, const Message& request) {
+Reply ChatServer::LeaveRoomRequest(User& user, const Message& request) {
   LeaveRoom(user, request.Content["roomId"].AsString());
   return {};
 }
@@ -82,10 +77,10 @@ void ChatServer::Notice(const User& user, const std::string& to, const char* wha
                  .Content = Content({{"status", "SUCCESS"}, {"desc", what}}),
                  .Type = TypeMessage::MSG};
   if (!about.empty()) notice.Content.Set("userName", about);
-  Send(user, Frame(std::move(notice)));
+  m_Outbox->Send(user, Frame(std::move(notice)));
 }
 
-ChatServer::Reply ChatServer::Write(User& user, const Message& message) {
+Reply ChatServer::Write(User& user, const Message& message) {
   std::string text = message.Content["text"].AsString();
   std::ranges::replace_if(text, [](char c) { return c >= 0 && c < ' '; }, ' ');
   if (engine::IsBlank(text)) return Refusal("TOO_SHORT");
@@ -102,9 +97,9 @@ ChatServer::Reply ChatServer::Write(User& user, const Message& message) {
     Notice(user, message.To, why);
     return Refusal(why);
   };
-  if (!user.Writing.Take(1, m_Now)) return refuse("FLOOD");
+  if (!user.Writing.Take(1, m_Time.Now)) return refuse("FLOOD");
   if (CleanSpeak::CleanSpeakFilter::HidesBadWord(text)) return refuse("OBSCENT");
-  if (room && !room->FromAddress.Take(user.Kept.Address, 1, m_Now)) return refuse("FLOOD");
+  if (room && !room->FromAddress.Take(user.Kept.Address, 1, m_Time.Now)) return refuse("FLOOD");
 
   const Message sent{
       .ID = std::to_string(++m_LastMessage),
@@ -114,7 +109,7 @@ ChatServer::Reply ChatServer::Write(User& user, const Message& message) {
           {{"name", user.Kept.Name}, {"text", text}, {"reference", ""}, {"attributes", ToJson(user.Kept.Attributes)}}),
       .Type = message.Type};
   if (receiver) {
-    Send(*receiver, Frame(sent));
+    m_Outbox->Send(*receiver, Frame(sent));
     return Success();
   }
   room->LastLines.push_back({*sent.ID, user.Kept.ExtId, text, UnixMilliseconds()});
@@ -164,7 +159,7 @@ bool ChatServer::KeepReport(const std::string& text) {
   return bool(reports << text << std::flush);
 }
 
-ChatServer::Reply ChatServer::Report(User& user, const Message& request) {
+Reply ChatServer::Report(User& user, const Message& request) {
   const User* reported = FindByExtId(request.Content["userExtId"].AsString());
   const std::string& roomId = request.Content["roomId"].AsString();
   if (!reported || !MayBeMet(*reported, roomId)) return Refusal("USER_NOT_FOUND");

@@ -130,7 +130,7 @@ HttpReply ChatServer::SaveScore(const engine::HttpHead& head, const JsonValue& s
   {
     const std::string proof = head.Header("Authorization");
     std::lock_guard lock(m_Mutex);
-    today = m_Today;
+    today = m_Time.Today;
     User* user = proof.starts_with(scheme) ? FindCaller(head, proof.substr(scheme.size())) : nullptr;
     if (!user || user->Kept.Id != entry.userId) return HttpRefusal(403, "Not this player's login");
     if (!before && !TakeDisk(*user, Limits::DiskOfScore)) return HttpRefusal(429, "Too many new scores");

@@ -1,0 +1,60 @@
+#pragma once
+// The players' connections, and what they are sent. Lists, such as that of a player's friends, are sent whole. However
+// often one changes meanwhile, the player gets it once, as it is by then.
+#include <deque>
+#include <functional>
+#include <map>
+#include <unordered_map>
+
+#include "server/chat/chat_state.h"
+
+namespace ChatHost {
+
+struct Session {  // one connection
+  engine::ConnectionId Id = 0;
+  std::string Address;
+  User* Who = nullptr;       // none before the login
+  size_t WaitingBytes = 0;   // of its frames that wait for their turn
+  bool IsDismissed = false;  // the chat is closing it, and does nothing more for it
+  uint8_t DueLists = 0;
+  Allowance BeingToldOfPeople = Limits::BeingToldOfPeople, BeingToldOfGangs = Limits::BeingToldOfGangs;
+};
+
+class Outbox {
+ public:
+  using Writer = std::function<std::vector<engine::Packet>(const User& user)>;
+
+  Outbox(engine::ServerTransport& transport, const StepTime& time) : m_Transport(transport), m_Time(time) {}
+  void Provide(List list, Writer write) {
+    m_Writers[list] = std::move(write);
+  }  // for each list, before anybody logs in
+
+  std::unordered_map<engine::ConnectionId, Session> Sessions;
+  void Close(Session& session, uint16_t code);  // it stays in Sessions until the transport says that it has ended
+
+  void Send(const Session& session, const engine::Packet& frame) { m_Transport.Send(session.Id, frame); }
+  void Send(const User& user, const engine::Packet& frame);  // to all his devices
+
+  void MakeDue(const User& user, uint8_t lists);
+  void MakeDue(Session& session, uint8_t lists);
+  void SendDueLists();  // in each step
+
+  // The list of gangs, for everybody whom its change doesn't concern: one after another, as far as the server's line
+  // allows. False: this is still going on for an earlier change.
+  bool TellBystanders();
+
+ private:
+  Session* Find(engine::ConnectionId connection);  // none for one that has ended or is being closed
+  size_t SendList(Session& session, List list);    // its bytes
+
+  engine::ServerTransport& m_Transport;
+  const StepTime& m_Time;
+  std::map<List, Writer> m_Writers;
+  std::deque<engine::ConnectionId> m_Due, m_Bystanders;
+  Allowance m_TellingBystanders = Limits::TellingBystanders;
+};
+
+engine::Packet Frame(Message message);
+engine::Packet Frame(TypeMessage type, std::string_view content);  // that is JSON already
+
+}  // namespace ChatHost
