@@ -36,6 +36,11 @@ uint64_t Archive::Put(const std::string& collection, std::string_view key, std::
   return ++m_Last;
 }
 
+uint64_t Archive::LastChange() const {
+  std::lock_guard lock(m_Mutex);
+  return m_Last;
+}
+
 bool Archive::IsStored(uint64_t change) const {
   std::lock_guard lock(m_Mutex);
   return m_Stored >= change;

@@ -8,7 +8,9 @@
 #include <mutex>
 #include <thread>
 
+#include "engine/core/log.h"
 #include "engine/store/lease.h"
+#include "engine/types/document.h"
 
 namespace ChatHost {
 
@@ -23,6 +25,7 @@ class Archive {
   uint64_t Put(const std::string& collection, std::string_view key, std::string json);
   uint64_t Remove(const std::string& collection, std::string_view key) { return Put(collection, key, ""); }
 
+  uint64_t LastChange() const;
   bool IsStored(uint64_t change) const;  // and all before it
   bool WaitFor(uint64_t change, std::chrono::seconds most) const;
   bool IsFailing() const;
@@ -43,5 +46,17 @@ class Archive {
   bool m_IsFailing = false, m_IsTakenOver = false, m_Ends = false;
   std::thread m_Thread{[this] { Run(); }};
 };
+
+// False: the database can't be read, or a document has another form.
+template <class Record, class Take> bool ReadRecords(Archive& archive, const std::string& collection, Take take) {
+  bool isSound = true;
+  const bool isRead = archive.ReadAll(collection, [&](const engine::JsonValue& document) {
+    Record record;
+    if (engine::FromJson(record, document, engine::PlainFormat)) return void(take(std::move(record)));
+    engine::LogError("chat: the document {} has another form", document["_id"].AsString());
+    isSound = false;
+  });
+  return isRead && isSound;
+}
 
 }  // namespace ChatHost

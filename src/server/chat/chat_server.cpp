@@ -21,11 +21,16 @@ using TesselChat::Content;
 
 const std::map<TypeMessage, ChatServer::Handler>& ChatServer::Handlers() {
   constexpr bool stores = true;
+  constexpr auto people = [](auto handle) {
+    return [handle](ChatServer& chat, User& user, const Message& request) {
+      return ((*chat.m_People).*handle)(user, request);
+    };
+  };
   static const std::map<TypeMessage, Handler> handlers{
       {TypeMessage::PING_PONG, {&ChatServer::TellDate}},
       {TypeMessage::DATE_TIME, {&ChatServer::TellDate}},
-      {TypeMessage::CHECK_NICKNAME, {&ChatServer::CheckNickname}},
-      {TypeMessage::UPDATE_USER_INFO, {&ChatServer::Rename, stores}},
+      {TypeMessage::CHECK_NICKNAME, {people(&People::CheckNickname)}},
+      {TypeMessage::UPDATE_USER_INFO, {people(&People::Rename), stores}},
       {TypeMessage::MSG, {&ChatServer::Write}},
       {TypeMessage::MSG_PRIVATE, {&ChatServer::Write}},
       {TypeMessage::CONNECT_TO_ROOM, {&ChatServer::EnterRoom}},
@@ -36,13 +41,13 @@ const std::map<TypeMessage, ChatServer::Handler>& ChatServer::Handlers() {
       {TypeMessage::CHECK_OBSCENT, {&ChatServer::CheckText}},
       {TypeMessage::EVENT, {&ChatServer::TakeAnalytics}},
       {TypeMessage::USER_PROFILE, {&ChatServer::TakeAnalytics}},
-      {TypeMessage::SEND_FRIENDS_REQUEST, {&ChatServer::AskFriend, stores}},
-      {TypeMessage::ACCEPT_FRIENDS_REQUEST, {&ChatServer::AcceptFriend, stores}},
-      {TypeMessage::DECLINE_FRIENDS_REQUEST, {&ChatServer::DeclineFriend}},
-      {TypeMessage::REMOVE_SEND_FRIENDS_REQUEST, {&ChatServer::WithdrawFriend}},
-      {TypeMessage::REMOVE_FRIEND, {&ChatServer::RemoveFriend}},
-      {TypeMessage::ADD_BLACK_LIST, {&ChatServer::Ignore, stores}},
-      {TypeMessage::REMOVE_BLACK_LIST, {&ChatServer::StopIgnoring}},
+      {TypeMessage::SEND_FRIENDS_REQUEST, {people(&People::AskFriend), stores}},
+      {TypeMessage::ACCEPT_FRIENDS_REQUEST, {people(&People::AcceptFriend), stores}},
+      {TypeMessage::DECLINE_FRIENDS_REQUEST, {people(&People::DeclineFriend)}},
+      {TypeMessage::REMOVE_SEND_FRIENDS_REQUEST, {people(&People::WithdrawFriend)}},
+      {TypeMessage::REMOVE_FRIEND, {people(&People::RemoveFriend)}},
+      {TypeMessage::ADD_BLACK_LIST, {people(&People::Ignore), stores}},
+      {TypeMessage::REMOVE_BLACK_LIST, {people(&People::StopIgnoring)}},
       {TypeMessage::CLAN_CREATE, {&ChatServer::CreateClan, stores}},
       {TypeMessage::CLAN_JOIN_REQUEST, {&ChatServer::AskClan, stores}},
       {TypeMessage::CLAN_REMOVE_JOIN_REQUEST, {&ChatServer::WithdrawFromClan}},
@@ -121,12 +126,21 @@ std::string ChatServer::Start(std::shared_ptr<engine::DocumentStore> store,
     return "The chat's database can't be read; the lines above say why.";
   m_Transport = std::move(transport);
   m_Outbox = std::make_unique<Outbox>(*m_Transport, m_Time);
-  for (List list : {Friends, Ignored, FriendRequests})
-    m_Outbox->Provide(list, [this, list](const User& user) { return PeopleOf(user, list); });
+  m_Outbox->Provide(Friends, [this](const User& user) {
+    return std::vector{Frame(TypeMessage::GET_FRIENDS, PeopleText(user.Kept.FriendIds))};
+  });
+  m_Outbox->Provide(Ignored, [this](const User& user) {
+    return std::vector{Frame(TypeMessage::GET_BLACK_LIST, PeopleText(user.Kept.Ignored))};
+  });
   m_Outbox->Provide(Gangs, [this](const User& user) { return std::vector{GangsFor(user)}; });
   m_Outbox->Provide(GangRequests, [this](const User& user) { return GangRequestsOf(user); });
   m_Archive = std::make_unique<Archive>(std::move(store), std::move(lease));
   m_Leaderboards = std::make_unique<Leaderboards>(*m_Archive);
+  m_People = std::make_unique<People>(*m_Outbox, *m_Archive, *m_Leaderboards, m_Time, m_Options.DataFolder);
+  m_People->OnChanged = [this](User& user) {
+    if (user.InGang) GangChanged(*user.InGang);
+    for (const Gang* gang : user.AskedGangs) TellOwner(*gang);
+  };
   return Load();
 }
 
@@ -138,7 +152,7 @@ ChatServer::~ChatServer() {
 void ChatServer::Step() {
   std::lock_guard lock(m_Mutex);
   ReadDate();
-  if (m_Banned.Refresh(m_Time.Now)) ApplyBans();
+  if (m_People->RefreshBans()) ApplyBans();
   std::vector<engine::TransportEvent> events;
   m_Transport->Take(events);
   for (engine::TransportEvent& event : events) Queue(std::move(event));
@@ -150,7 +164,7 @@ void ChatServer::Step() {
   SendStoredReplies();
   m_Transport->Flush();
   TellHowMany();
-  if (m_Time.Now >= m_NextForgetting) ForgetPassersBy();
+  m_People->ForgetPassersBy();
   if (!m_GameServerKnows && !m_TellsGameServer && !m_Options.GameServer.empty()) TellGameServer().Detach();
 }
 
@@ -196,14 +210,13 @@ void ChatServer::Serve(const engine::TransportEvent& event) {
 
 void ChatServer::Greet(Session& session, const std::string& target) {
   if (std::string question = engine::QueryValue(target, "question"); !question.empty()) {
-    auto known = m_Users.find(engine::QueryValue(target, "known"));
-    const ChatIdentity identity{m_Identity->Answer(question), known == m_Users.end() ? "" : known->second.Kept.ExtId,
-                                true};
+    const User* known = m_People->Find(engine::QueryValue(target, "known"));
+    const ChatIdentity identity{m_Identity->Answer(question), known ? known->Kept.ExtId : "", true};
     return m_Outbox->Send(session, Frame(TypeMessage::WHO_IS_THERE, engine::Save(identity, TesselChat::WireFormat)));
   }
   // Earlier versions say their login at once. They ask for a new identity when it isn't known.
   std::string login = engine::QueryValue(target, "userId");
-  if (!login.empty() && !FindByLogin(login)) return m_Outbox->Close(session, PolicyViolation);
+  if (!login.empty() && !m_People->FindByLogin(login)) return m_Outbox->Close(session, PolicyViolation);
   Login(session, std::move(login));
 }
 
@@ -215,15 +228,14 @@ void ChatServer::TakeLogin(Session& session, const std::string& frame) {
 }
 
 void ChatServer::Login(Session& session, std::string login) {
-  User* user = FindByLogin(login);
-  if (IsBanned(user, session.Address)) return m_Outbox->Close(session, Banned);
+  User* user = m_People->FindByLogin(login);
+  if (m_People->IsBanned(user, session.Address)) return m_Outbox->Close(session, Banned);
   if (!user) {
     login = engine::AccountKey::Generate().Id();  // nothing of it can be told from the logins of others
-    user = &AddVisitor(login);
+    user = &m_People->AddVisitor(login);
   }
   if (user->Sessions.empty()) user->Location = {"$GARAGE$", ""};  // a game that has just started doesn't say so
-  NoteAddress(*user, session.Address);
-  NoteVisit(*user);
+  m_People->NoteVisit(*user, session.Address);
   session.Who = user;
   user->Sessions.push_back(&session);
   m_MostPlaying = std::max(m_MostPlaying, ++m_Playing);
@@ -241,7 +253,7 @@ void ChatServer::Login(Session& session, std::string login) {
   model.GlobalRoomId = GlobalRoomId;
   m_Outbox->Send(session, Frame(TypeMessage::LOGIN_SUCCESS, engine::Save(model, TesselChat::WireFormat)));
   m_Outbox->MakeDue(session, AllLists);
-  TellFriends(*user);
+  m_People->TellFriends(*user);
 }
 
 void ChatServer::TellHowMany() {
@@ -255,11 +267,11 @@ void ChatServer::TellHowMany() {
 // Nothing of theirs is deleted: a line may be wrong, or go again.
 void ChatServer::ApplyBans() {
   for (auto& [id, session] : m_Outbox->Sessions)
-    if (session.Who && IsBanned(session.Who, session.Address))
+    if (session.Who && m_People->IsBanned(session.Who, session.Address))
       Dismiss(session, "is on the list of those who may not log in", Banned);
   m_Leaderboards->Rank([this](const std::string& userId) {
-    const auto user = m_Users.find(userId);
-    return user == m_Users.end() || !IsHidden(user->second);
+    const User* user = m_People->Find(userId);
+    return !user || !m_People->IsHidden(*user);
   });
   ++m_GangsNumber;
   m_GameServerKnows = false;
@@ -273,8 +285,8 @@ void ChatServer::Leave(Session& session) {
   if (!user.Sessions.empty()) return;
   user.Location = TesselChat::UserLocation::Offline();
   while (!user.Rooms.empty()) LeaveRoom(user, user.Rooms.back()->Id);
-  TellFriends(user);
-  if (user.IsVisitor) RemoveVisitor(user);
+  m_People->TellFriends(user);
+  if (user.IsVisitor) m_People->RemoveVisitor(user);
 }
 
 void ChatServer::Answer(Session& session, const std::string& frame) {
@@ -286,21 +298,21 @@ void ChatServer::Answer(Session& session, const std::string& frame) {
 
 void ChatServer::Answer(Session& session, const Message& request, const Handler& handler) {
   // A game that tries whether a region answers enters the room of all, too.
-  const bool isKept = request.Type == TypeMessage::CONNECT_TO_ROOM || Keep(*session.Who);
+  const bool isKept = request.Type == TypeMessage::CONNECT_TO_ROOM || m_People->Keep(*session.Who);
   const bool cannotStore = handler.PromisesToStore && (!isKept || m_Archive->IsFailing());
-  Reply content = cannotStore ? Refusal("OTHER") : (this->*handler.Run)(*session.Who, request);
+  Reply content = cannotStore ? Refusal("OTHER") : handler.Run(*this, *session.Who, request);
   if (!content) return;
   const bool isHeld = handler.PromisesToStore && !cannotStore;
   if (TesselChat::CountsEachTime(request.Type) && !request.RequestId.empty()) {
     std::vector<GivenAnswer>& answers = session.Who->Answers;
     if (answers.size() >= Limits::MaxAnswers) answers.erase(answers.begin());
-    answers.push_back(
-        {std::hash<std::string>()(request.RequestId), isHeld ? m_LastChange : 0, (*content)["desc"].AsString()});
+    answers.push_back({std::hash<std::string>()(request.RequestId), isHeld ? m_Archive->LastChange() : 0,
+                       (*content)["desc"].AsString()});
   }
   const engine::Packet reply =
       Frame({.Content = std::move(*content), .Type = TypeMessage::RESULT, .RequestId = request.RequestId});
   if (isHeld)
-    m_HeldReplies.push_back({m_LastChange, session.Who->Kept.Id, reply});
+    m_HeldReplies.push_back({m_Archive->LastChange(), session.Who->Kept.Id, reply});
   else
     m_Outbox->Send(session, reply);
 }
@@ -327,8 +339,8 @@ void ChatServer::Dismiss(Session& session, const char* why, uint16_t code) {
 
 void ChatServer::SendStoredReplies() {
   for (; !m_HeldReplies.empty() && m_Archive->IsStored(m_HeldReplies.front().Change); m_HeldReplies.pop_front())
-    if (auto user = m_Users.find(m_HeldReplies.front().UserId); user != m_Users.end())
-      m_Outbox->Send(user->second, m_HeldReplies.front().Content);
+    if (const User* user = m_People->Find(m_HeldReplies.front().UserId))
+      m_Outbox->Send(*user, m_HeldReplies.front().Content);
 }
 
 Reply ChatServer::TellDate(User&, const Message&) {

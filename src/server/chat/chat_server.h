@@ -10,11 +10,7 @@
 #include "engine/net/http_server.h"
 #include "engine/net/token.h"
 #include "foundation/settled_date.h"
-#include "net/service/ban_list.h"
-#include "server/chat/chat_state.h"
-#include "server/chat/leaderboards.h"
-#include "server/chat/name_book.h"
-#include "server/chat/outbox.h"
+#include "server/chat/people.h"
 
 namespace ChatHost {
 
@@ -58,7 +54,7 @@ class ChatServer : public engine::Living {
 
  private:
   struct Handler {
-    Reply (ChatServer::*Run)(User& user, const Message& request);
+    std::function<Reply(ChatServer& chat, User& user, const Message& request)> Run;
     bool PromisesToStore = false;
   };
   struct HeldReply {
@@ -93,50 +89,14 @@ class ChatServer : public engine::Living {
   std::string FindLeftBehind(engine::DocumentStore& store) const;
   std::string Load();
   std::string Import(const std::string& file);
-  User* Adopt(UserRecord record);  // none when his ids are taken
   Gang* Adopt(GangRecord record);
   void Connect();  // who asks whom, after loading
-  void Store(const User& user);
-  void Unstore(const User& user);
   void Store(const Gang& gang);
   void Unstore(const Gang& gang);
 
-  // people.cpp: names, places, friends and the ignored
-  User& AddVisitor(const std::string& login);
-  void RemoveVisitor(User& user);
-  bool Keep(User& user);                                     // false: there is no room, and he stays a visitor
-  void NoteAddress(User& user, const std::string& address);  // which pays from now on for what he does
-  void NoteVisit(User& user);
-  bool TakeDisk(const User& user, size_t bytes);          // false: his address has used up its budget
-  User& FirstToGiveWay(std::vector<User*> askers) const;  // at a door where too many ask, the oldest first
-  bool IsBanned(const User* user, const std::string& address) const;
-  bool IsHidden(const User& user) const;  // with his scores
-  bool IsHidden(const Gang& gang) const;  // as all its members are
-  static std::string ShownName(const std::string& name, const Gang* gang, const std::string& asked);
-  Drav::PlayerNames NamesOf(const Drav::PlayerNames& given) const;  // whatever his game gives
-  bool IsPasserBy(const User& user) const;
-  void ForgetPassersBy();
-  User* FindByLogin(std::string_view login);
-  User* FindByExtId(const std::string& extId) const;
-  void UserChanged(User& user);  // his name or his attributes
-  void TellFriends(const User& user, uint8_t lists = Friends);
-  std::vector<engine::Packet> PeopleOf(const User& user, List list) const;
-  std::string PeopleText(const std::vector<std::string>& extIds) const;
-  Reply CheckName(User& user, const std::string& name, bool rename);
-  bool EndFriendRequest(User& asker, User& asked);  // false: there was none
-  Reply CheckNickname(User& user, const Message& request);
-  Reply Rename(User& user, const Message& request);
-  Reply ChangeLocation(User& user, const Message& request);
-  engine::JsonValue Befriend(User& asker, User& asked);  // the answer
-  Reply AskFriend(User& user, const Message& request);
-  Reply AcceptFriend(User& user, const Message& request);
-  Reply DeclineFriend(User& user, const Message& request);
-  Reply WithdrawFriend(User& user, const Message& request);
-  Reply RemoveFriend(User& user, const Message& request);
-  Reply Ignore(User& user, const Message& request);
-  Reply StopIgnoring(User& user, const Message& request);
-
   // rooms.cpp: who is where, and what they write
+  std::string PeopleText(const std::vector<std::string>& extIds) const;
+  Reply ChangeLocation(User& user, const Message& request);
   Room* FindRoom(const std::string& id);
   engine::JsonValue Enter(User& user, Room& room);  // the answer
   void LeaveRoom(User& user, const std::string& roomId);
@@ -161,6 +121,7 @@ class ChatServer : public engine::Living {
   engine::Task<void> PassOn(Drav::KickRequest kick);
 
   // clans.cpp
+  bool IsHidden(const Gang& gang) const;  // as all its members are
   Gang* FindGang(const std::string& id);
   Gang* OwnGang(const User& user);  // one that he owns
   void Describe(Gang& gang);        // makes its text anew
@@ -206,21 +167,18 @@ class ChatServer : public engine::Living {
   std::unique_ptr<Leaderboards> m_Leaderboards;
   std::unique_ptr<engine::ServerTransport> m_Transport;
   std::unique_ptr<Outbox> m_Outbox;
+  std::unique_ptr<People> m_People;
   std::unique_ptr<engine::HttpServer> m_Service;
   uint16_t m_Port = 0;
 
-  Drav::BanList m_Banned{m_Options.DataFolder};
   std::mutex m_Mutex;  // for all that follows: a step and the service's workers take turns
   StepTime m_Time;
-  double m_NextForgetting = 0, m_NextCount = 0, m_NextTelling = 0;
+  double m_NextCount = 0, m_NextTelling = 0;
   size_t m_Playing = 0, m_MostPlaying = 0;  // connections after the login; the latter since the last count
   Drav::SettledDate m_Date{Limits::DateLasts};
-  uint64_t m_LastChange = 0, m_LastMessage = 0;
+  uint64_t m_LastMessage = 0;
 
-  std::unordered_map<std::string, User> m_Users;  // by id
-  std::unordered_map<std::string, User*> m_UsersByExtId;
-  NameBook m_Names, m_GangNames;
-  Drav::AddressBudget m_Disk{Limits::OntoDisk};
+  NameBook m_GangNames;
   engine::FairQueue<engine::TransportEvent> m_Queue;
   std::deque<HeldReply> m_HeldReplies;
   std::map<std::string, Room> m_Rooms;
@@ -236,5 +194,4 @@ class ChatServer : public engine::Living {
   bool m_GameServerKnows = false, m_TellsGameServer = false;
 };
 
-bool LooksLikeAdmin(const std::string& name);  // of a player, a gang or its tag
 }  // namespace ChatHost

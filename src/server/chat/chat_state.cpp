@@ -42,4 +42,8 @@ bool SetAttribute(Attributes& attributes, const std::string& key, const std::str
   return true;
 }
 
+void KeepWhatFits(Attributes& attributes, size_t most) {
+  for (auto& [key, value] : std::exchange(attributes, {})) SetAttribute(attributes, key, value, most);
+}
+
 }  // namespace ChatHost

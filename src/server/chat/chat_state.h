@@ -71,7 +71,6 @@ struct User {
   std::vector<GivenAnswer> Answers;    // the newest last
   TesselChat::UserLocation Location = TesselChat::UserLocation::Offline();
   Allowance Writing = Limits::Writing;
-  bool CameAgain() const { return Kept.LastVisit > Kept.FirstVisit; }  // on another day
   // Then he isn't shown that player's requests. The game hides that player's lines in rooms; private ones are shown.
   bool Ignores(const std::string& extId) const { return std::ranges::count(Kept.Ignored, extId) > 0; }
 };
@@ -119,5 +118,9 @@ std::array<std::string, 2> ShownNames(const Clan& clan);  // alone, and with the
 engine::JsonValue ToJson(const Attributes& attributes);
 // False, and nothing changes, for a key that is no word or for more than `most` bytes in all.
 bool SetAttribute(Attributes& attributes, const std::string& key, const std::string& value, size_t most);
+
+// What an earlier version stored may be longer than what this one sends.
+void KeepWhatFits(Attributes& attributes, size_t most);
+template <class T> void KeepFirst(std::vector<T>& list, size_t most) { list.resize(std::min(list.size(), most)); }
 
 }  // namespace ChatHost

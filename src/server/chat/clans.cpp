@@ -30,14 +30,14 @@ Gang* ChatServer::OwnGang(const User& user) {
 
 bool ChatServer::IsHidden(const Gang& gang) const {
   return std::ranges::all_of(gang.Clan.MembersExt, [this](const ClanMember& member) {
-    const User* user = FindByExtId(member.ExtId);
-    return user && IsHidden(*user);
+    const User* user = m_People->FindByExtId(member.ExtId);
+    return user && m_People->IsHidden(*user);
   });
 }
 
 void ChatServer::Describe(Gang& gang) {
   for (ClanMember& member : gang.Clan.MembersExt) {
-    const User* user = FindByExtId(member.ExtId);
+    const User* user = m_People->FindByExtId(member.ExtId);
     if (user) member.Name = user->Kept.Name;
     member.Attributes = user ? user->Kept.Attributes : Attributes();
   }
@@ -57,24 +57,24 @@ void ChatServer::GangChanged(Gang& gang, bool concernsGameServer) {
   Describe(gang);
   Store(gang);
   for (const ClanMember& member : gang.Clan.MembersExt)
-    if (const User* user = FindByExtId(member.ExtId)) m_Outbox->MakeDue(*user, Gangs | GangRequests);
+    if (const User* user = m_People->FindByExtId(member.ExtId)) m_Outbox->MakeDue(*user, Gangs | GangRequests);
 }
 
 void ChatServer::RequestsChanged(Gang& gang, const std::string& askerExtId) {
-  if (const User* asker = FindByExtId(askerExtId)) m_Outbox->MakeDue(*asker, GangRequests);
+  if (const User* asker = m_People->FindByExtId(askerExtId)) m_Outbox->MakeDue(*asker, GangRequests);
   if (gang.Clan.MembersExt.empty()) return;
   Store(gang);
   TellOwner(gang);
 }
 
 void ChatServer::TellOwner(const Gang& gang) {
-  if (const User* owner = FindByExtId(OwnerOf(gang))) m_Outbox->MakeDue(*owner, GangRequests);
+  if (const User* owner = m_People->FindByExtId(OwnerOf(gang))) m_Outbox->MakeDue(*owner, GangRequests);
 }
 
 bool ChatServer::EndRequest(Gang& gang, const std::string& askerExtId) {
   if (std::erase_if(gang.Requests, [&](const JoinRequest& request) { return request.From == askerExtId; }) == 0)
     return false;
-  std::erase(FindByExtId(askerExtId)->AskedGangs, &gang);
+  std::erase(m_People->FindByExtId(askerExtId)->AskedGangs, &gang);
   RequestsChanged(gang, askerExtId);
   return true;
 }
@@ -99,7 +99,7 @@ bool ChatServer::RemoveMember(Gang& gang, const std::string& extId) {
 }
 
 void ChatServer::LoseGang(const std::string& extId, const Gang& gang) {
-  User* user = FindByExtId(extId);
+  User* user = m_People->FindByExtId(extId);
   if (!user) return;
   user->InGang = nullptr;
   LeaveRoom(*user, gang.Clan.ID);
@@ -112,7 +112,7 @@ bool ChatServer::MakeRoomInGangs() {
   auto lastVisit = [this](const auto& entry) {
     int64_t last = 0;
     for (const ClanMember& member : entry.second.Clan.MembersExt)
-      if (const User* user = FindByExtId(member.ExtId))
+      if (const User* user = m_People->FindByExtId(member.ExtId))
         last = std::max(last, user->Sessions.empty() ? user->Kept.LastVisit : m_Time.Today);
     return last;
   };
@@ -164,7 +164,7 @@ engine::Packet ChatServer::GangsFor(const User& user) {
   // His gang, or those that he has asked, and his friends' gangs, where the list lacks them.
   std::vector<Gang*> gangs = user.InGang ? std::vector{user.InGang} : user.AskedGangs;
   for (const std::string& extId : user.Kept.FriendIds)
-    if (const User* other = FindByExtId(extId); other && other->InGang && !IsHidden(*other->InGang))
+    if (const User* other = m_People->FindByExtId(extId); other && other->InGang && !IsHidden(*other->InGang))
       if (!std::ranges::count(gangs, other->InGang)) gangs.push_back(other->InGang);
   std::string own;
   for (const Gang* gang : gangs)
@@ -179,7 +179,7 @@ std::vector<engine::Packet> ChatServer::GangRequestsOf(const User& user) {
   if (const Gang* gang = OwnGang(user)) incoming = gang->Requests;
   std::erase_if(incoming, [&](const JoinRequest& request) { return user.Ignores(request.From); });
   for (auto* requests : {&own, &incoming})
-    for (JoinRequest& request : *requests) request.FromName = FindByExtId(request.From)->Kept.Name;
+    for (JoinRequest& request : *requests) request.FromName = m_People->FindByExtId(request.From)->Kept.Name;
   return {Frame(TypeMessage::CLAN_PLAYER_JOIN_REQUEST, engine::Save(own, TesselChat::WireFormat)),
           Frame(TypeMessage::CLAN_ADMIN_REQUEST_LIST, engine::Save(incoming, TesselChat::WireFormat))};
 }
@@ -239,13 +239,13 @@ Reply ChatServer::CreateClan(User& user, const Message& request) {
     return Refusal("CLAN_TAG_OBSCENE");
   if (const char* fault = FaultInDescription(clan.Description)) return Refusal(fault);
   if (!Limits::IsPlain(clan.Icon, Limits::LongestIcon)) return Refusal("OTHER");
-  if (!TakeDisk(user, Limits::DiskOfGang) || !MakeRoomInGangs()) return Refusal("CLAN_TOO_MANY");
+  if (!m_People->TakeDisk(user, Limits::DiskOfGang) || !MakeRoomInGangs()) return Refusal("CLAN_TOO_MANY");
   for (const std::string& name : ShownNames(clan)) m_GangNames.Add(name);
   Gang& gang = m_Gangs[clan.ID];
   gang.Clan = std::move(clan);
   gang.Founded = UnixMilliseconds();
   AddMember(gang, user, s_Owner);
-  TellFriends(user, Gangs);  // they may be waiting to join it, and who plays with him, too
+  m_People->TellFriends(user, Gangs);  // they may be waiting to join it, and who plays with him, too
   for (const Room* room : user.Rooms)
     if (room->Id != GlobalRoomId)
       for (const User* member : room->Members) m_Outbox->MakeDue(*member, Gangs);
@@ -260,8 +260,8 @@ Reply ChatServer::AskClan(User& user, const Message& request) {
   if (user.AskedGangs.size() >= Limits::MaxGangRequestsOfUser) EndRequest(*user.AskedGangs.front(), user.Kept.ExtId);
   if (gang->Requests.size() >= Limits::MaxRequestsOfGang) {
     std::vector<User*> askers;
-    for (const JoinRequest& earlier : gang->Requests) askers.push_back(FindByExtId(earlier.From));
-    EndRequest(*gang, std::string(FirstToGiveWay(std::move(askers)).Kept.ExtId));
+    for (const JoinRequest& earlier : gang->Requests) askers.push_back(m_People->FindByExtId(earlier.From));
+    EndRequest(*gang, std::string(m_People->FirstToGiveWay(std::move(askers)).Kept.ExtId));
   }
   gang->Requests.push_back({engine::random.Guid(), gang->Clan.ID, user.Kept.ExtId, user.Kept.Name});
   user.AskedGangs.push_back(gang);
@@ -310,8 +310,8 @@ Reply ChatServer::AcceptMember(User& user, const Message& answer) {
   Gang* gang = OwnGang(user);
   const JoinRequest* request = AnsweredRequest(gang, answer);
   if (!request) return {};
-  User& asker = *FindByExtId(request->From);
-  if (gang->Clan.MembersExt.size() < Limits::MaxGangMembers && TakeDisk(asker, Limits::DiskOfMember) &&
+  User& asker = *m_People->FindByExtId(request->From);
+  if (gang->Clan.MembersExt.size() < Limits::MaxGangMembers && m_People->TakeDisk(asker, Limits::DiskOfMember) &&
       MakeRoomInGangs())
     AddMember(*gang, asker, s_Member);
   else

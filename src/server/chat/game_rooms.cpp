@@ -34,13 +34,13 @@ Reply ChatServer::EnterGameRoom(User& user, const Message& request) {
 
 void ChatServer::AnswerKnocks() {
   std::erase_if(m_Knocks, [this](const Knock& knock) {
-    auto user = m_Users.find(knock.UserId);
-    if (user == m_Users.end()) return true;
-    Reply answer = AnswerKnock(user->second, knock.RoomId);
+    User* user = m_People->Find(knock.UserId);
+    if (!user) return true;
+    Reply answer = AnswerKnock(*user, knock.RoomId);
     if (!answer && m_Time.Now < knock.Until) return false;
-    m_Outbox->Send(user->second, Frame({.Content = answer ? std::move(*answer) : Refusal("OTHER"),
-                                        .Type = TypeMessage::RESULT,
-                                        .RequestId = knock.RequestId}));
+    m_Outbox->Send(*user, Frame({.Content = answer ? std::move(*answer) : Refusal("OTHER"),
+                                 .Type = TypeMessage::RESULT,
+                                 .RequestId = knock.RequestId}));
     return true;
   });
 }
@@ -67,9 +67,9 @@ void ChatServer::Follow(const Drav::RoomNews& news) {
   room.Id = news.Id;
   const Drav::RoomNews before = std::exchange(room.Game, news).value_or(Drav::RoomNews());
   for (auto& [id, seconds] : news.Barred) {  // his game has left the chat's room by now, so the others get his name
-    const auto removed = m_Users.find(id);
-    if (removed == m_Users.end() || before.Barred.contains(id)) continue;
-    const UserRecord& kept = removed->second.Kept;
+    const User* removed = m_People->Find(id);
+    if (!removed || before.Barred.contains(id)) continue;
+    const UserRecord& kept = removed->Kept;
     SendToRoom(room, {.To = room.Id,
                       .Content = Content(
                           {{"result", true}, {"kickUserExtId", kept.ExtId}, {"roomId", room.Id}, {"name", kept.Name}}),
@@ -78,16 +78,16 @@ void ChatServer::Follow(const Drav::RoomNews& news) {
   for (User* member : std::vector(room.Members))
     if (!room.Plays(*member)) LeaveRoom(*member, room.Id);
   for (const std::string& id : before.Players) {
-    const auto player = m_Users.find(id);
-    if (player == m_Users.end() || room.Plays(player->second)) continue;
-    std::vector<std::string>& left = player->second.LeftRooms;  // without those that are gone, where anybody may be met
+    User* player = m_People->Find(id);
+    if (!player || room.Plays(*player)) continue;
+    std::vector<std::string>& left = player->LeftRooms;  // without those that are gone, where anybody may be met
     std::erase_if(left, [&](const std::string& earlier) { return earlier == room.Id || !FindRoom(earlier); });
     left.push_back(room.Id);
     if (left.size() > Limits::MaxLeftRooms) left.erase(left.begin());
   }
   if (before.Players.size() != news.Players.size())
     for (const std::string& id : news.Players)  // whose friends see how full it is
-      if (auto player = m_Users.find(id); player != m_Users.end()) TellFriends(player->second);
+      if (const User* player = m_People->Find(id)) m_People->TellFriends(*player);
   for (const User* member : room.Members) {
     if (room.IsAdmin(*member) != (before.Host == member->Kept.Id))
       SendToRoom(room, {.To = room.Id, .Content = MemberRecord(room, *member), .Type = TypeMessage::CONNECT_TO_ROOM});
@@ -103,7 +103,7 @@ bool ChatServer::MayBeMet(const User& user, const std::string& roomId) {
 // Whether he may is the game server's to say. What comes of it is in its next news.
 Reply ChatServer::Kick(User& user, const Message& request) {
   const Room* room = FindRoom(request.Content["roomId"].AsString());
-  const User* kicked = FindByExtId(request.Content["kickUserExtId"].AsString());
+  const User* kicked = m_People->FindByExtId(request.Content["kickUserExtId"].AsString());
   if (room && kicked && room->IsAdmin(user) && room->Plays(*kicked) && m_BeingKicked.insert(kicked->Kept.Id).second)
     PassOn({room->Id, user.Kept.Id, kicked->Kept.Id}).Detach();
   return {};

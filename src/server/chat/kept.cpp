@@ -13,7 +13,7 @@ namespace ChatHost {
 
 using engine::JsonValue;
 
-static const std::string s_UsersCollection = "ChatUsers", s_GangsCollection = "ChatClans";
+static const std::string s_GangsCollection = "ChatClans";
 
 struct FormerFile {  // users.json, in which earlier versions kept everything, and the logins themselves
   CLASS(FormerFile, void)
@@ -24,15 +24,8 @@ struct FormerFile {  // users.json, in which earlier versions kept everything, a
 };
 DESCRIBE(FormerFile) { FIELDS(Users, Clans, JoinRequests, Scores); }
 
-static void KeepWhatFits(Attributes& attributes, size_t most) {
-  for (auto& [key, value] : std::exchange(attributes, {})) SetAttribute(attributes, key, value, most);
-}
-template <class T> static void KeepFirst(std::vector<T>& list, size_t most) {
-  list.resize(std::min(list.size(), most));
-}
-
 static const engine::KeptCollections s_Kept{
-    {s_UsersCollection, {}}, {s_GangsCollection, {}}, {Leaderboards::Collection, {}}};
+    {People::Collection, {}}, {s_GangsCollection, {}}, {Leaderboards::Collection, {}}};
 constexpr const char* s_DatabaseName = "quenda2-chat";
 
 std::shared_ptr<engine::DocumentStore> ChatServer::OpenStore(std::string& fault) const {
@@ -56,21 +49,13 @@ std::string ChatServer::MoveFrom(const std::string& address) {
 }
 
 std::string ChatServer::Load() {
-  bool isSound = true;
-  auto reader = [&]<class Record>(Record record) {
-    return [&, record](const JsonValue& document) mutable {
-      if (engine::FromJson(record, document, engine::PlainFormat)) return void(Adopt(std::move(record)));
-      engine::LogError("chat: the document {} has another form", document["_id"].AsString());
-      isSound = false;
-    };
-  };
   // A chat that knew only some of its players would give the others new identities.
-  if (!m_Archive->ReadAll(s_UsersCollection, reader(UserRecord())) ||
-      !m_Archive->ReadAll(s_GangsCollection, reader(GangRecord())) || !m_Leaderboards->Load() || !isSound)
+  if (!m_People->Load() ||
+      !ReadRecords<GangRecord>(*m_Archive, s_GangsCollection,
+                               [this](GangRecord record) { Adopt(std::move(record)); }) ||
+      !m_Leaderboards->Load())
     return "The chat's database can't be read; the lines above say why.";
-  int64_t lastVisit = 0;
-  for (auto& [id, user] : m_Users) lastVisit = std::max(lastVisit, user.Kept.LastVisit);
-  if (lastVisit > 0) m_Date.Resume((lastVisit + 1) * 86400);
+  if (const int64_t lastVisit = m_People->LastVisit()) m_Date.Resume((lastVisit + 1) * 86400);
   ReadDate();
   std::string fault = m_Options.Folder.empty() ? "" : Import(m_Options.Folder + "/users.json");
   Connect();
@@ -84,7 +69,7 @@ std::string ChatServer::Import(const std::string& file) {
   if (!engine::Load(former, text, engine::PlainFormat, file)) return file + " can't be read: mend it, or move it away.";
   for (UserRecord& record : former.Users) {
     record.Id = engine::Fingerprint(record.Id);
-    if (const User* user = Adopt(std::move(record))) Store(*user);
+    if (const User* user = m_People->Adopt(std::move(record))) m_People->Store(*user);
   }
   for (Clan& clan : former.Clans) {
     GangRecord record{std::move(clan)};
@@ -93,30 +78,18 @@ std::string ChatServer::Import(const std::string& file) {
     if (const Gang* gang = Adopt(std::move(record))) Store(*gang);
   }
   for (LeaderboardEntry& score : former.Scores)
-    if (Leaderboards::IsValid(score)) m_LastChange = std::max(m_LastChange, m_Leaderboards->Save(score, 0).value_or(0));
-  if (!m_Archive->WaitFor(m_LastChange, std::chrono::minutes(10))) return file + " can't be copied into the database.";
+    if (Leaderboards::IsValid(score)) m_Leaderboards->Save(score, 0);
+  if (!m_Archive->WaitFor(m_Archive->LastChange(), std::chrono::minutes(10)))
+    return file + " can't be copied into the database.";
   engine::LogInfo("chat: {} is in the database now, and may be deleted", engine::SetFileAside(file, "imported"));
   return {};
-}
-
-User* ChatServer::Adopt(UserRecord record) {
-  if (m_Users.contains(record.Id) || m_UsersByExtId.contains(record.ExtId)) return nullptr;
-  KeepWhatFits(record.Attributes, Limits::MaxUserAttributes);
-  KeepFirst(record.FriendIds, Limits::MaxFriends);
-  KeepFirst(record.Ignored, Limits::MaxIgnored);
-  KeepFirst(record.Asked, Limits::MaxFriendRequests);
-  User& user = m_Users[record.Id];
-  user.Kept = std::move(record);
-  m_UsersByExtId[user.Kept.ExtId] = &user;
-  m_Names.Add(user.Kept.Name);
-  return &user;
 }
 
 Gang* ChatServer::Adopt(GangRecord record) {
   Clan& clan = record.Clan;
   // A stop between two writes may have left a player in the gang that he was leaving, too.
   std::erase_if(clan.MembersExt, [&](const ClanMember& member) {
-    const User* user = FindByExtId(member.ExtId);
+    const User* user = m_People->FindByExtId(member.ExtId);
     return user && user->InGang;
   });
   if (m_Gangs.contains(clan.ID) || clan.MembersExt.empty()) return nullptr;
@@ -129,46 +102,27 @@ Gang* ChatServer::Adopt(GangRecord record) {
   for (const std::string& name : ShownNames(gang.Clan)) m_GangNames.Add(name);
   m_GangMembers += gang.Clan.MembersExt.size();
   for (const ClanMember& member : gang.Clan.MembersExt)
-    if (User* user = FindByExtId(member.ExtId)) user->InGang = &gang;
+    if (User* user = m_People->FindByExtId(member.ExtId)) user->InGang = &gang;
   Describe(gang);
   return &gang;
 }
 
 // What takes two documents counts only when both were written.
 void ChatServer::Connect() {
-  for (auto& [id, user] : m_Users) {
-    if (user.Kept.LastVisit == 0) NoteVisit(user);  // an earlier version didn't
-    std::erase_if(user.Kept.FriendIds, [&](const std::string& extId) {
-      const User* other = FindByExtId(extId);
-      return !other || std::ranges::count(other->Kept.FriendIds, user.Kept.ExtId) == 0;
-    });
-    std::erase_if(user.Kept.Asked, [&](const std::string& extId) {
-      User* other = FindByExtId(extId);
-      if (!other || other->AskedBy.size() >= Limits::MaxFriendRequests) return true;
-      other->AskedBy.push_back(&user);
-      return false;
-    });
-  }
+  m_People->Connect();
   for (auto& [id, gang] : m_Gangs)
     std::erase_if(gang.Requests, [&](const JoinRequest& request) {
-      User* asker = FindByExtId(request.From);
+      User* asker = m_People->FindByExtId(request.From);
       if (!asker || asker->InGang) return true;
       asker->AskedGangs.push_back(&gang);
       return false;
     });
 }
 
-void ChatServer::Store(const User& user) {
-  if (user.IsVisitor) return;
-  m_LastChange = m_Archive->Put(s_UsersCollection, user.Kept.Id, engine::Save(user.Kept, engine::PlainFormat));
-}
-
-void ChatServer::Unstore(const User& user) { m_LastChange = m_Archive->Remove(s_UsersCollection, user.Kept.Id); }
-
 void ChatServer::Store(const Gang& gang) {
-  m_LastChange = m_Archive->Put(s_GangsCollection, gang.Clan.ID, engine::Save<GangRecord>(gang, engine::PlainFormat));
+  m_Archive->Put(s_GangsCollection, gang.Clan.ID, engine::Save<GangRecord>(gang, engine::PlainFormat));
 }
 
-void ChatServer::Unstore(const Gang& gang) { m_LastChange = m_Archive->Remove(s_GangsCollection, gang.Clan.ID); }
+void ChatServer::Unstore(const Gang& gang) { m_Archive->Remove(s_GangsCollection, gang.Clan.ID); }
 
 }  // namespace ChatHost

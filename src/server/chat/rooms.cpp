@@ -20,6 +20,35 @@ Room* ChatServer::FindRoom(const std::string& id) {
   return found == m_Rooms.end() ? nullptr : &found->second;
 }
 
+std::string ChatServer::PeopleText(const std::vector<std::string>& extIds) const {
+  std::vector<TesselChat::User> people;
+  for (const std::string& extId : extIds) {
+    const User* user = m_People->FindByExtId(extId);
+    if (!user) continue;
+    TesselChat::User& record =
+        people.emplace_back(extId, user->Kept.Name, !user->Sessions.empty(), user->Location, user->Kept.Attributes);
+    if (auto room = m_Rooms.find(user->Location.RoomId.value_or("")); room != m_Rooms.end() && room->second.Game) {
+      record.UserLocation->PlayersCount = int(room->second.Game->Players.size());
+      record.UserLocation->MaxPlayers = room->second.Game->Size;
+    }
+  }
+  return engine::Save(people, TesselChat::WireFormat);
+}
+
+Reply ChatServer::ChangeLocation(User& user, const Message& request) {
+  auto text = [&](const char* name, size_t most) {
+    const std::string& given = request.Content[name].AsString();
+    return Limits::IsPlain(given, most) ? given : "";
+  };
+  TesselChat::UserLocation place{text("locationId", Limits::LongestId), text("roomId", Limits::LongestId),
+                                 text("name", Limits::LongestPlace)};
+  const TesselChat::UserLocation& old = user.Location;
+  if (place.LocationId == old.LocationId && place.RoomId == old.RoomId && place.Name == old.Name) return {};
+  user.Location = std::move(place);
+  m_People->TellFriends(user);
+  return {};
+}
+
 void ChatServer::SendToRoom(const Room& room, const Message& message, const User* except) {
   const engine::Packet frame = Frame(message);
   for (const User* member : room.Members)
@@ -86,7 +115,7 @@ Reply ChatServer::Write(User& user, const Message& message) {
   if (engine::IsBlank(text)) return Refusal("TOO_SHORT");
   if (engine::UnitCount(text) > Limits::LongestMessage) return Refusal("TOO_LONG");
   const bool isPrivate = message.Type == TypeMessage::MSG_PRIVATE;
-  User* receiver = isPrivate ? FindByExtId(message.To) : nullptr;
+  User* receiver = isPrivate ? m_People->FindByExtId(message.To) : nullptr;
   Room* room = isPrivate ? nullptr : FindRoom(message.To);
   // The game shows conversations with friends only: what others write would fill the player's device, out of his sight.
   if (isPrivate && !(receiver && std::ranges::count(user.Kept.FriendIds, message.To))) return Refusal("NOT_A_FRIEND");
@@ -143,7 +172,7 @@ std::string ChatServer::ReportText(const User& user, const User& reported, const
   const ptrdiff_t at = said - lines.begin(), end = std::min(at + around + 1, std::ssize(lines));
   for (ptrdiff_t i = std::max<ptrdiff_t>(at - around, 0); i < end; ++i) {
     const Line& line = lines[size_t(i)];
-    const User* writer = FindByExtId(line.From);
+    const User* writer = m_People->FindByExtId(line.From);
     text += fmt::format("{} {} {}: {}\n", i == at ? ">" : " ", date(line.Time), writer ? who(*writer) : line.From,
                         quoted(line.Text, Limits::LongestMessage));
   }
@@ -160,11 +189,11 @@ bool ChatServer::KeepReport(const std::string& text) {
 }
 
 Reply ChatServer::Report(User& user, const Message& request) {
-  const User* reported = FindByExtId(request.Content["userExtId"].AsString());
+  const User* reported = m_People->FindByExtId(request.Content["userExtId"].AsString());
   const std::string& roomId = request.Content["roomId"].AsString();
   if (!reported || !MayBeMet(*reported, roomId)) return Refusal("USER_NOT_FOUND");
   const std::string text = ReportText(user, *reported, request);
-  if (!TakeDisk(user, text.size())) {
+  if (!m_People->TakeDisk(user, text.size())) {
     Notice(user, roomId, "REPORT_LIMIT", reported->Kept.Name);
     return Refusal("REPORT_LIMIT");
   }

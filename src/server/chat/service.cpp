@@ -57,7 +57,7 @@ HttpReply ChatServer::Serve(const engine::HttpHead& head, const std::string& bod
     std::lock_guard lock(m_Mutex);
     std::vector<Drav::PlayerNames> names;
     for (const Drav::RoomNews& room : news)
-      for (const Drav::PlayerNames& given : room.NewNames) names.push_back(NamesOf(given));
+      for (const Drav::PlayerNames& given : room.NewNames) names.push_back(m_People->NamesOf(given));
     m_News = std::move(news);
     return {200, engine::Save(names, engine::PlainFormat)};
   }
@@ -79,11 +79,11 @@ HttpReply ChatServer::WhenStored(uint64_t change) const {
 }
 
 User* ChatServer::FindCaller(const engine::HttpHead& head, std::string_view login) {
-  User* user = FindByLogin(login);
+  User* user = m_People->FindByLogin(login);
   const std::string address = engine::Seats::AddressBehind(head.Remote, head.Header("X-Forwarded-For"));
-  if (!user || IsBanned(user, address)) return nullptr;
-  NoteAddress(*user, address);
-  return Keep(*user) ? user : nullptr;
+  if (!user || m_People->IsBanned(user, address)) return nullptr;
+  m_People->NoteVisit(*user, address);
+  return m_People->Keep(*user) ? user : nullptr;
 }
 
 HttpReply ChatServer::SetUserAttribute(const engine::HttpHead& head, const JsonValue& change) {
@@ -95,9 +95,9 @@ HttpReply ChatServer::SetUserAttribute(const engine::HttpHead& head, const JsonV
                     Limits::MaxUserAttributes))
     return HttpRefusal(400, "The key is no word, or the attributes are too long");
   if (user->Kept.Attributes != before) {
-    UserChanged(*user);
+    m_People->Changed(*user);
   }
-  const uint64_t last = m_LastChange;
+  const uint64_t last = m_Archive->LastChange();
   lock.unlock();
   return WhenStored(last);
 }
@@ -111,7 +111,7 @@ HttpReply ChatServer::SetGangAttribute(const JsonValue& change) {
                     Limits::MaxGangAttributes))
     return HttpRefusal(400, "The key is no word, or the attributes are too long");
   if (gang->Clan.Attributes != before) GangChanged(*gang);
-  const uint64_t last = m_LastChange;
+  const uint64_t last = m_Archive->LastChange();
   lock.unlock();
   return WhenStored(last);
 }
@@ -133,9 +133,9 @@ HttpReply ChatServer::SaveScore(const engine::HttpHead& head, const JsonValue& s
     today = m_Time.Today;
     User* user = proof.starts_with(scheme) ? FindCaller(head, proof.substr(scheme.size())) : nullptr;
     if (!user || user->Kept.Id != entry.userId) return HttpRefusal(403, "Not this player's login");
-    if (!before && !TakeDisk(*user, Limits::DiskOfScore)) return HttpRefusal(429, "Too many new scores");
+    if (!before && !m_People->TakeDisk(*user, Limits::DiskOfScore)) return HttpRefusal(429, "Too many new scores");
     ownName = user->Kept.Name;
-    entry.userName = ShownName(ownName, user->InGang, entry.userName);
+    entry.userName = ShownName(ownName, user->InGang ? user->InGang->Clan.ClanTag : "", entry.userName);
   }
   if ((!before || before->userName != entry.userName) && CleanSpeak::CleanSpeakFilter::HidesBadWord(entry.userName))
     entry.userName = ownName;  // which has passed

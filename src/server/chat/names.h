@@ -1,5 +1,5 @@
 #pragma once
-// The names that are taken. Who looks as if he had one of them may not have it either.
+// The names of players and gangs: which are taken, and which look like somebody else's.
 #include <algorithm>
 #include <functional>
 #include <string>
@@ -9,6 +9,7 @@
 
 namespace ChatHost {
 
+// The names that are taken. A name that looks like one of them is taken, too.
 class NameBook {
  public:
   void Add(const std::string& name) {
@@ -26,5 +27,11 @@ class NameBook {
   static constexpr std::hash<std::string> Hash{};
   std::unordered_multiset<size_t> m_Looks;  // two of each name
 };
+
+bool LooksLikeAdmin(const std::string& name);  // of a player, a gang or its tag
+
+// A game may decorate its player's name: with his gang's tag, the mark of premium players and a colour. Gives the
+// decorated name if it shows the player's own name and no more, else the plain one.
+std::string ShownName(const std::string& name, const std::string& gangTag, const std::string& decorated);
 
 }  // namespace ChatHost

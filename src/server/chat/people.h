@@ -1,0 +1,82 @@
+#pragma once
+// The players: how they are called, who are friends, who is ignored by whom, and who is banned. Each player has a
+// document in the database, which follows his changes.
+#include "net/service/ban_list.h"
+#include "server/chat/leaderboards.h"
+#include "server/chat/names.h"
+#include "server/chat/outbox.h"
+
+namespace ChatHost {
+
+class People {
+ public:
+  static constexpr const char* Collection = "ChatUsers";
+
+  People(Outbox& outbox, Archive& archive, const Leaderboards& leaderboards, const StepTime& time,
+         const std::string& dataFolder);
+  bool Load();                     // false: not all could be read
+  User* Adopt(UserRecord record);  // from the database or a file; none when somebody has his ids
+  void Connect();                  // once all are there: friends and requests
+  int64_t LastVisit() const;       // of anybody
+
+  std::function<void(User&)> OnChanged;  // a player's name or attributes
+
+  // These give nothing for nobody. Everybody may know a player's id, which is the fingerprint of his login, and his
+  // external id, by which the game knows him. The login is his secret.
+  User* Find(const std::string& id);
+  User* FindByLogin(std::string_view login);
+  User* FindByExtId(const std::string& extId) const;
+
+  // Whoever logs in for the first time is a visitor. He is stored only when he asks for something, as many games only
+  // look whether the chat answers.
+  User& AddVisitor(const std::string& login);
+  void RemoveVisitor(User& user);
+  bool Keep(User& user);  // false: there is no room for him, and he stays a visitor
+  void Store(const User& user);
+  void NoteVisit(User& user, const std::string& address);
+  void ForgetPassersBy();  // in each step
+
+  // What the players of his address let the server store counts together. False: it is too much.
+  bool TakeDisk(const User& user, size_t bytes);
+
+  bool RefreshBans() { return m_Banned.Refresh(m_Time.Now); }  // true: there are others now
+  bool IsBanned(const User* user, const std::string& address) const;
+  bool IsHidden(const User& user) const;  // from the lists of scores and gangs, as he is banned
+
+  void Changed(User& user);  // his name or his attributes
+  void TellFriends(const User& user, uint8_t lists = Friends);
+  Drav::PlayerNames NamesOf(const Drav::PlayerNames& given);  // whatever his game gives
+
+  // Where too many ask, one of the address with the most askers gives way: the one who has waited longest.
+  static User& FirstToGiveWay(const std::vector<User*>& askers);
+
+  Reply CheckNickname(User& user, const Message& request);
+  Reply Rename(User& user, const Message& request);
+  Reply AskFriend(User& user, const Message& request);
+  Reply AcceptFriend(User& user, const Message& request);
+  Reply DeclineFriend(User& user, const Message& request);
+  Reply WithdrawFriend(User& user, const Message& request);
+  Reply RemoveFriend(User& user, const Message& request);
+  Reply Ignore(User& user, const Message& request);
+  Reply StopIgnoring(User& user, const Message& request);
+
+ private:
+  bool IsPasserBy(const User& user) const;
+  Reply CheckName(User& user, const std::string& name, bool rename);
+  engine::JsonValue Befriend(User& asker, User& asked);  // the answer
+  bool EndFriendRequest(User& asker, User& asked);       // false: there was none
+  std::vector<engine::Packet> FriendRequestsOf(const User& user) const;
+
+  Outbox& m_Outbox;
+  Archive& m_Archive;
+  const Leaderboards& m_Leaderboards;
+  const StepTime& m_Time;
+  Drav::BanList m_Banned;
+  Drav::AddressBudget m_Disk{Limits::OntoDisk};
+  std::unordered_map<std::string, User> m_Users;  // by id
+  std::unordered_map<std::string, User*> m_UsersByExtId;
+  NameBook m_Names;
+  double m_NextForgetting = 0;
+};
+
+}  // namespace ChatHost
