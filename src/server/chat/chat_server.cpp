@@ -21,23 +21,23 @@ using TesselChat::Content;
 
 const std::map<TypeMessage, ChatServer::Handler>& ChatServer::Handlers() {
   constexpr bool stores = true;
-  constexpr auto people = [](auto handle) {
-    return [handle](ChatServer& chat, User& user, const Message& request) {
-      return ((*chat.m_People).*handle)(user, request);
-    };
+  auto to = [](auto part, auto handle) {
+    return [=](ChatServer& chat, User& user, const Message& request) { return (*(chat.*part).*handle)(user, request); };
   };
+  auto people = [&](auto handle) { return to(&ChatServer::m_People, handle); };
+  auto rooms = [&](auto handle) { return to(&ChatServer::m_Rooms, handle); };
   static const std::map<TypeMessage, Handler> handlers{
       {TypeMessage::PING_PONG, {&ChatServer::TellDate}},
       {TypeMessage::DATE_TIME, {&ChatServer::TellDate}},
       {TypeMessage::CHECK_NICKNAME, {people(&People::CheckNickname)}},
       {TypeMessage::UPDATE_USER_INFO, {people(&People::Rename), stores}},
-      {TypeMessage::MSG, {&ChatServer::Write}},
-      {TypeMessage::MSG_PRIVATE, {&ChatServer::Write}},
+      {TypeMessage::MSG, {rooms(&Rooms::Write)}},
+      {TypeMessage::MSG_PRIVATE, {rooms(&Rooms::Write)}},
       {TypeMessage::CONNECT_TO_ROOM, {&ChatServer::EnterRoom}},
-      {TypeMessage::DISCONNECT_FROM_ROOM, {&ChatServer::LeaveRoomRequest}},
+      {TypeMessage::DISCONNECT_FROM_ROOM, {rooms(&Rooms::LeaveRoom)}},
       {TypeMessage::KICK_USER, {&ChatServer::Kick}},
-      {TypeMessage::REPORT_USER, {&ChatServer::Report}},
-      {TypeMessage::CHANGE_LOCATION, {&ChatServer::ChangeLocation}},
+      {TypeMessage::REPORT_USER, {rooms(&Rooms::Report)}},
+      {TypeMessage::CHANGE_LOCATION, {rooms(&Rooms::ChangeLocation)}},
       {TypeMessage::CHECK_OBSCENT, {&ChatServer::CheckText}},
       {TypeMessage::EVENT, {&ChatServer::TakeAnalytics}},
       {TypeMessage::USER_PROFILE, {&ChatServer::TakeAnalytics}},
@@ -126,17 +126,12 @@ std::string ChatServer::Start(std::shared_ptr<engine::DocumentStore> store,
     return "The chat's database can't be read; the lines above say why.";
   m_Transport = std::move(transport);
   m_Outbox = std::make_unique<Outbox>(*m_Transport, m_Time);
-  m_Outbox->Provide(Friends, [this](const User& user) {
-    return std::vector{Frame(TypeMessage::GET_FRIENDS, PeopleText(user.Kept.FriendIds))};
-  });
-  m_Outbox->Provide(Ignored, [this](const User& user) {
-    return std::vector{Frame(TypeMessage::GET_BLACK_LIST, PeopleText(user.Kept.Ignored))};
-  });
   m_Outbox->Provide(Gangs, [this](const User& user) { return std::vector{GangsFor(user)}; });
   m_Outbox->Provide(GangRequests, [this](const User& user) { return GangRequestsOf(user); });
   m_Archive = std::make_unique<Archive>(std::move(store), std::move(lease));
   m_Leaderboards = std::make_unique<Leaderboards>(*m_Archive);
   m_People = std::make_unique<People>(*m_Outbox, *m_Archive, *m_Leaderboards, m_Time, m_Options.DataFolder);
+  m_Rooms = std::make_unique<Rooms>(*m_Outbox, *m_People, m_Time, m_Options.Folder);
   m_People->OnChanged = [this](User& user) {
     if (user.InGang) GangChanged(*user.InGang);
     for (const Gang* gang : user.AskedGangs) TellOwner(*gang);
@@ -157,8 +152,8 @@ void ChatServer::Step() {
   m_Transport->Take(events);
   for (engine::TransportEvent& event : events) Queue(std::move(event));
   m_Queue.Run(m_Options.SecondsOfStep, [this](const auto& turn) { Serve(turn.What); });
-  if (m_News) TakeNews(*std::exchange(m_News, {}));
-  AnswerKnocks();
+  if (m_News) m_Rooms->TakeNews(*std::exchange(m_News, {}));
+  m_Rooms->AnswerKnocks();
   TellBystanders();
   m_Outbox->SendDueLists();
   SendStoredReplies();
@@ -284,7 +279,7 @@ void ChatServer::Leave(Session& session) {
   --m_Playing;
   if (!user.Sessions.empty()) return;
   user.Location = TesselChat::UserLocation::Offline();
-  while (!user.Rooms.empty()) LeaveRoom(user, user.Rooms.back()->Id);
+  while (!user.Rooms.empty()) m_Rooms->Leave(user, user.Rooms.back()->Id);
   m_People->TellFriends(user);
   if (user.IsVisitor) m_People->RemoveVisitor(user);
 }
@@ -341,6 +336,14 @@ void ChatServer::SendStoredReplies() {
   for (; !m_HeldReplies.empty() && m_Archive->IsStored(m_HeldReplies.front().Change); m_HeldReplies.pop_front())
     if (const User* user = m_People->Find(m_HeldReplies.front().UserId))
       m_Outbox->Send(*user, m_HeldReplies.front().Content);
+}
+
+Reply ChatServer::EnterRoom(User& user, const Message& request) {
+  const std::string& id = request.Content["roomId"].AsString();
+  if (id.empty() || !Limits::IsPlain(id, Limits::LongestId)) return Refusal("OTHER");
+  const Gang* gang = FindGang(id);
+  if (gang && gang != user.InGang) return Refusal("CLAN_USER_NOT_MEMBER");
+  return gang || id == GlobalRoomId ? m_Rooms->EnterOwn(user, id) : m_Rooms->EnterGameRoom(user, request);
 }
 
 Reply ChatServer::TellDate(User&, const Message&) {

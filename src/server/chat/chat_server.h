@@ -10,7 +10,7 @@
 #include "engine/net/http_server.h"
 #include "engine/net/token.h"
 #include "foundation/settled_date.h"
-#include "server/chat/people.h"
+#include "server/chat/rooms.h"
 
 namespace ChatHost {
 
@@ -80,6 +80,7 @@ class ChatServer : public engine::Living {
   static constexpr uint16_t PolicyViolation = 1008, TryAgainLater = 1013, Banned = 4003;  // why a connection is closed
   void Dismiss(Session& session, const char* why, uint16_t code = TryAgainLater);
   void SendStoredReplies();
+  Reply EnterRoom(User& user, const Message& request);
   Reply TellDate(User&, const Message&);
   Reply TakeAnalytics(User&, const Message& report);
   Reply CheckText(User&, const Message& request);
@@ -94,29 +95,7 @@ class ChatServer : public engine::Living {
   void Store(const Gang& gang);
   void Unstore(const Gang& gang);
 
-  // rooms.cpp: who is where, and what they write
-  std::string PeopleText(const std::vector<std::string>& extIds) const;
-  Reply ChangeLocation(User& user, const Message& request);
-  Room* FindRoom(const std::string& id);
-  engine::JsonValue Enter(User& user, Room& room);  // the answer
-  void LeaveRoom(User& user, const std::string& roomId);
-  void Announce(const Room& room, const User& user, TypeMessage what);
-  void SendToRoom(const Room& room, const Message& message, const User* except = nullptr);
-  void Notice(const User& user, const std::string& to, const char* what, const std::string& about = "");
-  Reply EnterRoom(User& user, const Message& request);
-  Reply LeaveRoomRequest(User& user, const Message& request);
-  Reply Write(User& user, const Message& request);
-  Reply Report(User& user, const Message& request);
-  std::string ReportText(const User& user, const User& reported, const Message& request);
-  bool KeepReport(const std::string& text);
-
-  // game_rooms.cpp
-  void TakeNews(const std::vector<Drav::RoomNews>& news);
-  void Follow(const Drav::RoomNews& news);
-  bool MayBeMet(const User& user, const std::string& roomId);
-  Reply AnswerKnock(User& user, const std::string& roomId);
-  void AnswerKnocks();
-  Reply EnterGameRoom(User& user, const Message& request);
+  // game_server.cpp: what the game server is told
   Reply Kick(User& user, const Message& request);
   engine::Task<void> PassOn(Drav::KickRequest kick);
 
@@ -168,6 +147,7 @@ class ChatServer : public engine::Living {
   std::unique_ptr<engine::ServerTransport> m_Transport;
   std::unique_ptr<Outbox> m_Outbox;
   std::unique_ptr<People> m_People;
+  std::unique_ptr<Rooms> m_Rooms;
   std::unique_ptr<engine::HttpServer> m_Service;
   uint16_t m_Port = 0;
 
@@ -176,13 +156,10 @@ class ChatServer : public engine::Living {
   double m_NextCount = 0, m_NextTelling = 0;
   size_t m_Playing = 0, m_MostPlaying = 0;  // connections after the login; the latter since the last count
   Drav::SettledDate m_Date{Limits::DateLasts};
-  uint64_t m_LastMessage = 0;
 
   NameBook m_GangNames;
   engine::FairQueue<engine::TransportEvent> m_Queue;
   std::deque<HeldReply> m_HeldReplies;
-  std::map<std::string, Room> m_Rooms;
-  std::vector<Knock> m_Knocks;
   std::set<std::string> m_BeingKicked;                // by user id: one question to the game server at a time
   std::optional<std::vector<Drav::RoomNews>> m_News;  // that has just come
 

@@ -19,11 +19,6 @@ int64_t Today() { return UnixMilliseconds() / 86400000; }
 JsonValue Success() { return Content({{"status", "SUCCESS"}, {"desc", ""}}); }
 JsonValue Refusal(const char* word) { return Content({{"status", "ERROR"}, {"desc", word}}); }
 
-JsonValue MemberRecord(const Room& room, const User& user) {
-  return Content(
-      {{"extId", user.Kept.ExtId}, {"name", user.Kept.Name}, {"online", true}, {"admin", room.IsAdmin(user)}});
-}
-
 std::array<std::string, 2> ShownNames(const Clan& clan) { return {clan.Name, "[" + clan.ClanTag + "] " + clan.Name}; }
 
 JsonValue ToJson(const Attributes& attributes) {

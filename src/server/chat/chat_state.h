@@ -86,33 +86,12 @@ enum List : uint8_t {
   ListsOfPeople = Friends | FriendRequests | GangRequests,  // which strangers can change all the time
 };
 
-struct Line {  // that was written in a room
-  std::string Id, From, Text;
-  int64_t Time = 0;  // Unix milliseconds
-};
-
-struct Room {
-  std::string Id;
-  std::deque<Line> LastLines;  // the newest last
-  std::vector<User*> Members;
-  std::optional<Drav::RoomNews> Game;  // of the game's rooms: how the game server describes it
-  Drav::AddressBudget FromAddress{Limits::IntoRoom};
-  bool Plays(const User& user) const { return Game && std::ranges::count(Game->Players, user.Kept.Id) > 0; }
-  bool IsAdmin(const User& user) const { return Game && Game->Host == user.Kept.Id; }
-};
-
-struct Knock {  // at a game's room
-  std::string UserId, RoomId, RequestId;
-  double Until;
-};
-
 int64_t UnixMilliseconds();
 int64_t Today();  // in days since 1970
 
 using Reply = std::optional<engine::JsonValue>;  // to a request; none when nobody waits for it, or not yet
 engine::JsonValue Success();
 engine::JsonValue Refusal(const char* word);
-engine::JsonValue MemberRecord(const Room& room, const User& user);
 std::array<std::string, 2> ShownNames(const Clan& clan);  // alone, and with the tag before it
 
 engine::JsonValue ToJson(const Attributes& attributes);

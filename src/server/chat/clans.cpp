@@ -102,7 +102,7 @@ void ChatServer::LoseGang(const std::string& extId, const Gang& gang) {
   User* user = m_People->FindByExtId(extId);
   if (!user) return;
   user->InGang = nullptr;
-  LeaveRoom(*user, gang.Clan.ID);
+  m_Rooms->Leave(*user, gang.Clan.ID);
   m_Outbox->MakeDue(*user, Gangs | GangRequests);
 }
 
@@ -190,25 +190,6 @@ void ChatServer::TellBystanders() {
   if (m_ToldNumber == m_GangsNumber || m_Time.Now < m_NextTelling || !m_Outbox->TellBystanders()) return;
   m_ToldNumber = m_GangsNumber;
   m_NextTelling = m_Time.Now + Limits::TellingBystandersAgain;
-}
-
-// Begins inside a step, and goes on outside of one.
-engine::Task<void> ChatServer::TellGameServer() {
-  constexpr double bytesPerSecond = 1e6, pauseAfterFailure = 5;
-  m_GameServerKnows = m_TellsGameServer = true;
-  engine::HttpRequest request{m_Options.GameServer + "/clanlist", "POST", AllGangsText()};
-  if (!m_Options.Secret.empty()) request.Headers = {{"X-Chat-Secret", m_Options.Secret}};
-  const double pause = double(request.Body.size()) / bytesPerSecond;
-  engine::Task<engine::HttpAnswer> told = engine::Fetch(std::move(request));
-  co_await engine::NextFrame();
-  const engine::HttpAnswer answer = co_await told;
-  const bool isTold = answer.Result == engine::HttpResult::Success;
-  if (answer.Result == engine::HttpResult::ProtocolError)  // one that isn't there asks by itself when it starts
-    engine::LogError("chat: the game server doesn't take the list of gangs: {}", answer.Error);
-  co_await engine::Delay(isTold ? pause : pause + pauseAfterFailure, engine::Clock::Real);
-  std::lock_guard lock(m_Mutex);
-  m_TellsGameServer = false;
-  if (!isTold) m_GameServerKnows = false;
 }
 
 const char* ChatServer::FaultInDescription(const std::string& description) {

@@ -2,9 +2,7 @@
 // follows.
 #include <algorithm>
 
-#include "engine/core/log.h"
-#include "engine/net/http_client.h"
-#include "server/chat/chat_server.h"
+#include "server/chat/rooms.h"
 
 namespace ChatHost {
 
@@ -12,8 +10,8 @@ using engine::JsonValue;
 using TesselChat::Content;
 
 // None: the game server hasn't said yet that he plays there.
-Reply ChatServer::AnswerKnock(User& user, const std::string& roomId) {
-  Room* room = FindRoom(roomId);
+Reply Rooms::AnswerKnock(User& user, const std::string& roomId) {
+  Room* room = Find(roomId);
   if (!room || !room->Game) return {};
   if (auto barred = room->Game->Barred.find(user.Kept.Id); barred != room->Game->Barred.end()) {
     JsonValue refusal = Refusal("KICK");
@@ -24,7 +22,7 @@ Reply ChatServer::AnswerKnock(User& user, const std::string& roomId) {
 }
 
 // A player may knock before the news of him is here, or while one of the servers starts anew.
-Reply ChatServer::EnterGameRoom(User& user, const Message& request) {
+Reply Rooms::EnterGameRoom(User& user, const Message& request) {
   const std::string& id = request.Content["roomId"].AsString();
   if (Reply answer = AnswerKnock(user, id)) return answer;
   std::erase_if(m_Knocks, [&](const Knock& knock) { return knock.UserId == user.Kept.Id; });  // he plays in one only
@@ -32,94 +30,72 @@ Reply ChatServer::EnterGameRoom(User& user, const Message& request) {
   return {};
 }
 
-void ChatServer::AnswerKnocks() {
+void Rooms::AnswerKnocks() {
   std::erase_if(m_Knocks, [this](const Knock& knock) {
-    User* user = m_People->Find(knock.UserId);
+    User* user = m_People.Find(knock.UserId);
     if (!user) return true;
     Reply answer = AnswerKnock(*user, knock.RoomId);
     if (!answer && m_Time.Now < knock.Until) return false;
-    m_Outbox->Send(*user, Frame({.Content = answer ? std::move(*answer) : Refusal("OTHER"),
-                                 .Type = TypeMessage::RESULT,
-                                 .RequestId = knock.RequestId}));
+    m_Outbox.Send(*user, Frame({.Content = answer ? std::move(*answer) : Refusal("OTHER"),
+                                .Type = TypeMessage::RESULT,
+                                .RequestId = knock.RequestId}));
     return true;
   });
 }
 
-void ChatServer::TakeNews(const std::vector<Drav::RoomNews>& news) {
+void Rooms::TakeNews(const std::vector<Drav::RoomNews>& news) {
   std::set<std::string_view> known;
   for (const Drav::RoomNews& room : news) {
-    if (room.Id == GlobalRoomId || FindGang(room.Id)) continue;
+    if (room.Id == GlobalRoomId) continue;
     known.insert(room.Id);
     Follow(room);
   }
   for (auto room = m_Rooms.begin(); room != m_Rooms.end();) {
     const auto next = std::next(room);
     if (room->second.Game && !known.contains(room->first)) {
-      while (!room->second.Members.empty()) LeaveRoom(*room->second.Members.back(), room->first);
+      while (!room->second.Members.empty()) Leave(*room->second.Members.back(), room->first);
       m_Rooms.erase(room);
     }
     room = next;
   }
 }
 
-void ChatServer::Follow(const Drav::RoomNews& news) {
+void Rooms::Follow(const Drav::RoomNews& news) {
   Room& room = m_Rooms[news.Id];
   room.Id = news.Id;
   const Drav::RoomNews before = std::exchange(room.Game, news).value_or(Drav::RoomNews());
   for (auto& [id, seconds] : news.Barred) {  // his game has left the chat's room by now, so the others get his name
-    const User* removed = m_People->Find(id);
+    const User* removed = m_People.Find(id);
     if (!removed || before.Barred.contains(id)) continue;
     const UserRecord& kept = removed->Kept;
-    SendToRoom(room, {.To = room.Id,
-                      .Content = Content(
-                          {{"result", true}, {"kickUserExtId", kept.ExtId}, {"roomId", room.Id}, {"name", kept.Name}}),
-                      .Type = TypeMessage::KICK_USER});
+    Send(room, {.To = room.Id,
+                .Content = Content(
+                    {{"result", true}, {"kickUserExtId", kept.ExtId}, {"roomId", room.Id}, {"name", kept.Name}}),
+                .Type = TypeMessage::KICK_USER});
   }
   for (User* member : std::vector(room.Members))
-    if (!room.Plays(*member)) LeaveRoom(*member, room.Id);
+    if (!room.Plays(*member)) Leave(*member, room.Id);
   for (const std::string& id : before.Players) {
-    User* player = m_People->Find(id);
+    User* player = m_People.Find(id);
     if (!player || room.Plays(*player)) continue;
     std::vector<std::string>& left = player->LeftRooms;  // without those that are gone, where anybody may be met
-    std::erase_if(left, [&](const std::string& earlier) { return earlier == room.Id || !FindRoom(earlier); });
+    std::erase_if(left, [&](const std::string& earlier) { return earlier == room.Id || !Find(earlier); });
     left.push_back(room.Id);
     if (left.size() > Limits::MaxLeftRooms) left.erase(left.begin());
   }
   if (before.Players.size() != news.Players.size())
     for (const std::string& id : news.Players)  // whose friends see how full it is
-      if (const User* player = m_People->Find(id)) m_People->TellFriends(*player);
+      if (const User* player = m_People.Find(id)) m_People.TellFriends(*player);
   for (const User* member : room.Members) {
     if (room.IsAdmin(*member) != (before.Host == member->Kept.Id))
-      SendToRoom(room, {.To = room.Id, .Content = MemberRecord(room, *member), .Type = TypeMessage::CONNECT_TO_ROOM});
+      Send(room, {.To = room.Id, .Content = MemberRecord(room, *member), .Type = TypeMessage::CONNECT_TO_ROOM});
   }
 }
 
 // In a room of the game a changed game may give somebody else's id for its own. Elsewhere the chat has said who is who.
-bool ChatServer::MayBeMet(const User& user, const std::string& roomId) {
-  const Room* room = FindRoom(roomId);
+bool Rooms::MayBeMet(const User& user, const std::string& roomId) {
+  const Room* room = Find(roomId);
   return !room || !room->Game || room->Plays(user) || std::ranges::count(user.LeftRooms, roomId) > 0;
-}
-
-// Whether he may is the game server's to say. What comes of it is in its next news.
-Reply ChatServer::Kick(User& user, const Message& request) {
-  const Room* room = FindRoom(request.Content["roomId"].AsString());
-  const User* kicked = m_People->FindByExtId(request.Content["kickUserExtId"].AsString());
-  if (room && kicked && room->IsAdmin(user) && room->Plays(*kicked) && m_BeingKicked.insert(kicked->Kept.Id).second)
-    PassOn({room->Id, user.Kept.Id, kicked->Kept.Id}).Detach();
-  return {};
-}
-
-// Begins inside a step, and goes on outside of one.
-engine::Task<void> ChatServer::PassOn(Drav::KickRequest kick) {
-  engine::HttpRequest request{m_Options.GameServer + "/roomkick", "POST", engine::Save(kick, engine::PlainFormat)};
-  if (!m_Options.Secret.empty()) request.Headers = {{"X-Chat-Secret", m_Options.Secret}};
-  engine::Task<engine::HttpAnswer> told = engine::Fetch(std::move(request));
-  co_await engine::NextFrame();
-  const engine::HttpAnswer answer = co_await told;
-  if (answer.Result != engine::HttpResult::Success)
-    engine::LogError("chat: the game server doesn't take a host's word: {}", answer.Error);
-  std::lock_guard lock(m_Mutex);
-  m_BeingKicked.erase(kick.Whom);
 }
 
 }  // namespace ChatHost

@@ -1,4 +1,5 @@
-// The chat's rooms, and what is written there. Those of the game follow in game_rooms.cpp.
+#include "server/chat/rooms.h"
+
 #include <algorithm>
 #include <filesystem>
 #include <fstream>
@@ -8,22 +9,31 @@
 #include "engine/text/date.h"
 #include "engine/text/unicode.h"
 #include "net/service/word_filter.h"
-#include "server/chat/chat_server.h"
 
 namespace ChatHost {
 
 using engine::JsonValue;
 using TesselChat::Content;
 
-Room* ChatServer::FindRoom(const std::string& id) {
+Rooms::Rooms(Outbox& outbox, People& people, const StepTime& time, std::string folder)
+    : m_Outbox(outbox), m_People(people), m_Time(time), m_Folder(std::move(folder)) {
+  m_Outbox.Provide(Friends,
+                   [this](const User& user) { return PeopleList(TypeMessage::GET_FRIENDS, user.Kept.FriendIds); });
+  m_Outbox.Provide(Ignored,
+                   [this](const User& user) { return PeopleList(TypeMessage::GET_BLACK_LIST, user.Kept.Ignored); });
+}
+
+Room* Rooms::Find(const std::string& id) {
   auto found = m_Rooms.find(id);
   return found == m_Rooms.end() ? nullptr : &found->second;
 }
 
-std::string ChatServer::PeopleText(const std::vector<std::string>& extIds) const {
+// ---- Where players are ----
+
+std::vector<engine::Packet> Rooms::PeopleList(TypeMessage type, const std::vector<std::string>& extIds) const {
   std::vector<TesselChat::User> people;
   for (const std::string& extId : extIds) {
-    const User* user = m_People->FindByExtId(extId);
+    const User* user = m_People.FindByExtId(extId);
     if (!user) continue;
     TesselChat::User& record =
         people.emplace_back(extId, user->Kept.Name, !user->Sessions.empty(), user->Location, user->Kept.Attributes);
@@ -32,10 +42,10 @@ std::string ChatServer::PeopleText(const std::vector<std::string>& extIds) const
       record.UserLocation->MaxPlayers = room->second.Game->Size;
     }
   }
-  return engine::Save(people, TesselChat::WireFormat);
+  return {Frame(type, engine::Save(people, TesselChat::WireFormat))};
 }
 
-Reply ChatServer::ChangeLocation(User& user, const Message& request) {
+Reply Rooms::ChangeLocation(User& user, const Message& request) {
   auto text = [&](const char* name, size_t most) {
     const std::string& given = request.Content[name].AsString();
     return Limits::IsPlain(given, most) ? given : "";
@@ -45,33 +55,35 @@ Reply ChatServer::ChangeLocation(User& user, const Message& request) {
   const TesselChat::UserLocation& old = user.Location;
   if (place.LocationId == old.LocationId && place.RoomId == old.RoomId && place.Name == old.Name) return {};
   user.Location = std::move(place);
-  m_People->TellFriends(user);
+  m_People.TellFriends(user);
   return {};
 }
 
-void ChatServer::SendToRoom(const Room& room, const Message& message, const User* except) {
+// ---- Who comes and goes ----
+
+JsonValue Rooms::MemberRecord(const Room& room, const User& user) {
+  return Content(
+      {{"extId", user.Kept.ExtId}, {"name", user.Kept.Name}, {"online", true}, {"admin", room.IsAdmin(user)}});
+}
+
+void Rooms::Send(const Room& room, const Message& message, const User* except) {
   const engine::Packet frame = Frame(message);
   for (const User* member : room.Members)
-    if (member != except) m_Outbox->Send(*member, frame);
+    if (member != except) m_Outbox.Send(*member, frame);
 }
 
-void ChatServer::Announce(const Room& room, const User& user, TypeMessage what) {
+void Rooms::Announce(const Room& room, const User& user, TypeMessage what) {
   if (room.Id != GlobalRoomId && room.Members.size() <= Limits::MaxNamedMembers)
-    SendToRoom(room, {.To = room.Id, .Content = MemberRecord(room, user), .Type = what}, &user);
+    Send(room, {.To = room.Id, .Content = MemberRecord(room, user), .Type = what}, &user);
 }
 
-Reply ChatServer::EnterRoom(User& user, const Message& request) {
-  const std::string& id = request.Content["roomId"].AsString();
-  if (id.empty() || !Limits::IsPlain(id, Limits::LongestId)) return Refusal("OTHER");
-  const Gang* gang = FindGang(id);
-  if (gang && gang != user.InGang) return Refusal("CLAN_USER_NOT_MEMBER");
-  if (!gang && id != GlobalRoomId) return EnterGameRoom(user, request);
+Reply Rooms::EnterOwn(User& user, const std::string& id) {
   Room& room = m_Rooms[id];
   room.Id = id;
   return Enter(user, room);
 }
 
-JsonValue ChatServer::Enter(User& user, Room& room) {
+JsonValue Rooms::Enter(User& user, Room& room) {
   if (!std::ranges::count(user.Rooms, &room)) {
     if (room.Id != GlobalRoomId && !room.FromAddress.Take(user.Kept.Address, 1, m_Time.Now)) return Refusal("FLOOD");
     room.Members.push_back(&user);
@@ -85,38 +97,38 @@ JsonValue ChatServer::Enter(User& user, Room& room) {
   return answer;
 }
 
-void ChatServer::LeaveRoom(User& user, const std::string& roomId) {
-  Room* room = FindRoom(roomId);
+void Rooms::Leave(User& user, const std::string& roomId) {
+  Room* room = Find(roomId);
   if (!room || std::erase(user.Rooms, room) == 0) return;
   Announce(*room, user, TypeMessage::DISCONNECT_FROM_ROOM);
   std::erase(room->Members, &user);
   if (room->Members.empty() && !room->Game) m_Rooms.erase(m_Rooms.find(roomId));
 }
 
-Reply ChatServer::LeaveRoomRequest(User& user, const Message& request) {
-  LeaveRoom(user, request.Content["roomId"].AsString());
+Reply Rooms::LeaveRoom(User& user, const Message& request) {
+  Leave(user, request.Content["roomId"].AsString());
   return {};
 }
 
 // For earlier games, which wait for no answer to what they write and report. Later ones read the answer alone.
-void ChatServer::Notice(const User& user, const std::string& to, const char* what, const std::string& about) {
+void Rooms::Notice(const User& user, const std::string& to, const char* what, const std::string& about) {
   if (!Limits::IsPlain(to, Limits::LongestId)) return;
   Message notice{.From = "SYSTEM",
                  .To = to,
                  .Content = Content({{"status", "SUCCESS"}, {"desc", what}}),
                  .Type = TypeMessage::MSG};
   if (!about.empty()) notice.Content.Set("userName", about);
-  m_Outbox->Send(user, Frame(std::move(notice)));
+  m_Outbox.Send(user, Frame(std::move(notice)));
 }
 
-Reply ChatServer::Write(User& user, const Message& message) {
+Reply Rooms::Write(User& user, const Message& message) {
   std::string text = message.Content["text"].AsString();
   std::ranges::replace_if(text, [](char c) { return c >= 0 && c < ' '; }, ' ');
   if (engine::IsBlank(text)) return Refusal("TOO_SHORT");
   if (engine::UnitCount(text) > Limits::LongestMessage) return Refusal("TOO_LONG");
   const bool isPrivate = message.Type == TypeMessage::MSG_PRIVATE;
-  User* receiver = isPrivate ? m_People->FindByExtId(message.To) : nullptr;
-  Room* room = isPrivate ? nullptr : FindRoom(message.To);
+  User* receiver = isPrivate ? m_People.FindByExtId(message.To) : nullptr;
+  Room* room = isPrivate ? nullptr : Find(message.To);
   // The game shows conversations with friends only: what others write would fill the player's device, out of his sight.
   if (isPrivate && !(receiver && std::ranges::count(user.Kept.FriendIds, message.To))) return Refusal("NOT_A_FRIEND");
   if (isPrivate && receiver->Sessions.empty()) return Refusal("USER_AWAY");
@@ -138,17 +150,17 @@ Reply ChatServer::Write(User& user, const Message& message) {
           {{"name", user.Kept.Name}, {"text", text}, {"reference", ""}, {"attributes", ToJson(user.Kept.Attributes)}}),
       .Type = message.Type};
   if (receiver) {
-    m_Outbox->Send(*receiver, Frame(sent));
+    m_Outbox.Send(*receiver, Frame(sent));
     return Success();
   }
   room->LastLines.push_back({*sent.ID, user.Kept.ExtId, text, UnixMilliseconds()});
   if (room->LastLines.size() > Limits::MaxKeptLines) room->LastLines.pop_front();
-  SendToRoom(*room, sent, &user);
+  Send(*room, sent, &user);
   return Success();
 }
 
 // What the operator reads in chat/reports.txt: who said what, and what to write into banned.txt.
-std::string ChatServer::ReportText(const User& user, const User& reported, const Message& request) {
+std::string Rooms::ReportText(const User& user, const User& reported, const Message& request) {
   constexpr ptrdiff_t around = 10;
   auto who = [](const User& whom) { return fmt::format("{} ({})", whom.Kept.Name, whom.Kept.ExtId); };
   auto quoted = [](std::string_view text, size_t most) { return engine::WriteJson(engine::FirstUnits(text, most)); };
@@ -165,40 +177,40 @@ std::string ChatServer::ReportText(const User& user, const User& reported, const
     text += fmt::format("  his gang: {}, {}\n", quoted(ShownNames(clan)[1], Limits::LongestDescription),
                         quoted(clan.Description, Limits::LongestDescription));
   }
-  const Room* room = FindRoom(roomId);
+  const Room* room = Find(roomId);
   if (!room || !std::ranges::count(user.Rooms, room)) return text;
   const std::deque<Line>& lines = room->LastLines;
   auto said = std::ranges::find(lines, request.Content["msgId"].AsString(), &Line::Id);
   const ptrdiff_t at = said - lines.begin(), end = std::min(at + around + 1, std::ssize(lines));
   for (ptrdiff_t i = std::max<ptrdiff_t>(at - around, 0); i < end; ++i) {
     const Line& line = lines[size_t(i)];
-    const User* writer = m_People->FindByExtId(line.From);
+    const User* writer = m_People.FindByExtId(line.From);
     text += fmt::format("{} {} {}: {}\n", i == at ? ">" : " ", date(line.Time), writer ? who(*writer) : line.From,
                         quoted(line.Text, Limits::LongestMessage));
   }
   return text;
 }
 
-bool ChatServer::KeepReport(const std::string& text) {
-  if (m_Options.Folder.empty()) return true;
-  const std::string file = m_Options.Folder + "/reports.txt";
+bool Rooms::KeepReport(const std::string& text) {
+  if (m_Folder.empty()) return true;
+  const std::string file = m_Folder + "/reports.txt";
   std::error_code missing;
   if (std::filesystem::file_size(file, missing) > Limits::MaxReports && !missing) engine::SetFileAside(file, "full");
   std::ofstream reports(file, std::ios::app);
   return bool(reports << text << std::flush);
 }
 
-Reply ChatServer::Report(User& user, const Message& request) {
-  const User* reported = m_People->FindByExtId(request.Content["userExtId"].AsString());
+Reply Rooms::Report(User& user, const Message& request) {
+  const User* reported = m_People.FindByExtId(request.Content["userExtId"].AsString());
   const std::string& roomId = request.Content["roomId"].AsString();
   if (!reported || !MayBeMet(*reported, roomId)) return Refusal("USER_NOT_FOUND");
   const std::string text = ReportText(user, *reported, request);
-  if (!m_People->TakeDisk(user, text.size())) {
+  if (!m_People.TakeDisk(user, text.size())) {
     Notice(user, roomId, "REPORT_LIMIT", reported->Kept.Name);
     return Refusal("REPORT_LIMIT");
   }
   if (!KeepReport(text)) {
-    engine::LogError("chat: a player's report can't be written into {}/reports.txt", m_Options.Folder);
+    engine::LogError("chat: a player's report can't be written into {}/reports.txt", m_Folder);
     return Refusal("OTHER");
   }
   engine::LogInfo("chat: a report from a player about another: {} on {}; what was said stands in reports.txt",

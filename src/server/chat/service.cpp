@@ -58,6 +58,7 @@ HttpReply ChatServer::Serve(const engine::HttpHead& head, const std::string& bod
     std::vector<Drav::PlayerNames> names;
     for (const Drav::RoomNews& room : news)
       for (const Drav::PlayerNames& given : room.NewNames) names.push_back(m_People->NamesOf(given));
+    std::erase_if(news, [this](const Drav::RoomNews& room) { return FindGang(room.Id); });  // that room is the gang's
     m_News = std::move(news);
     return {200, engine::Save(names, engine::PlainFormat)};
   }
