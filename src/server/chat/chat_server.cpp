@@ -25,6 +25,7 @@ const std::map<TypeMessage, ChatServer::Handler>& ChatServer::Handlers() {
     return [=](ChatServer& chat, User& user, const Message& request) { return (*(chat.*part).*handle)(user, request); };
   };
   auto people = [&](auto handle) { return to(&ChatServer::m_People, handle); };
+  auto gangs = [&](auto handle) { return to(&ChatServer::m_Gangs, handle); };
   auto rooms = [&](auto handle) { return to(&ChatServer::m_Rooms, handle); };
   static const std::map<TypeMessage, Handler> handlers{
       {TypeMessage::PING_PONG, {&ChatServer::TellDate}},
@@ -48,16 +49,16 @@ const std::map<TypeMessage, ChatServer::Handler>& ChatServer::Handlers() {
       {TypeMessage::REMOVE_FRIEND, {people(&People::RemoveFriend)}},
       {TypeMessage::ADD_BLACK_LIST, {people(&People::Ignore), stores}},
       {TypeMessage::REMOVE_BLACK_LIST, {people(&People::StopIgnoring)}},
-      {TypeMessage::CLAN_CREATE, {&ChatServer::CreateClan, stores}},
-      {TypeMessage::CLAN_JOIN_REQUEST, {&ChatServer::AskClan, stores}},
-      {TypeMessage::CLAN_REMOVE_JOIN_REQUEST, {&ChatServer::WithdrawFromClan}},
-      {TypeMessage::CLAN_LEAVE, {&ChatServer::LeaveClan}},
-      {TypeMessage::CLAN_ADD_XP, {&ChatServer::AddClanXp, stores}},
-      {TypeMessage::CLAN_ADMIN_REQUEST_ACCEPT, {&ChatServer::AcceptMember}},
-      {TypeMessage::CLAN_ADMIN_REQUEST_DECLINE, {&ChatServer::DeclineMember}},
-      {TypeMessage::CLAN_ADMIN_KICK, {&ChatServer::KickMember}},
-      {TypeMessage::CLAN_ADMIN_UPDATE_DESCRIPTION, {&ChatServer::DescribeClan, stores}},
-      {TypeMessage::CLAN_ADMIN_TRANSFER_OWNERSHIP, {&ChatServer::TransferClan, stores}},
+      {TypeMessage::CLAN_CREATE, {gangs(&Gangs::Found), stores}},
+      {TypeMessage::CLAN_JOIN_REQUEST, {gangs(&Gangs::Ask), stores}},
+      {TypeMessage::CLAN_REMOVE_JOIN_REQUEST, {gangs(&Gangs::Withdraw)}},
+      {TypeMessage::CLAN_LEAVE, {gangs(&Gangs::Leave)}},
+      {TypeMessage::CLAN_ADD_XP, {gangs(&Gangs::AddExperience), stores}},
+      {TypeMessage::CLAN_ADMIN_REQUEST_ACCEPT, {gangs(&Gangs::Accept)}},
+      {TypeMessage::CLAN_ADMIN_REQUEST_DECLINE, {gangs(&Gangs::Decline)}},
+      {TypeMessage::CLAN_ADMIN_KICK, {gangs(&Gangs::RemoveMember)}},
+      {TypeMessage::CLAN_ADMIN_UPDATE_DESCRIPTION, {gangs(&Gangs::SetDescription), stores}},
+      {TypeMessage::CLAN_ADMIN_TRANSFER_OWNERSHIP, {gangs(&Gangs::HandOver), stores}},
   };
   return handlers;
 }
@@ -126,16 +127,11 @@ std::string ChatServer::Start(std::shared_ptr<engine::DocumentStore> store,
     return "The chat's database can't be read; the lines above say why.";
   m_Transport = std::move(transport);
   m_Outbox = std::make_unique<Outbox>(*m_Transport, m_Time);
-  m_Outbox->Provide(Gangs, [this](const User& user) { return std::vector{GangsFor(user)}; });
-  m_Outbox->Provide(GangRequests, [this](const User& user) { return GangRequestsOf(user); });
   m_Archive = std::make_unique<Archive>(std::move(store), std::move(lease));
   m_Leaderboards = std::make_unique<Leaderboards>(*m_Archive);
   m_People = std::make_unique<People>(*m_Outbox, *m_Archive, *m_Leaderboards, m_Time, m_Options.DataFolder);
   m_Rooms = std::make_unique<Rooms>(*m_Outbox, *m_People, m_Time, m_Options.Folder);
-  m_People->OnChanged = [this](User& user) {
-    if (user.InGang) GangChanged(*user.InGang);
-    for (const Gang* gang : user.AskedGangs) TellOwner(*gang);
-  };
+  m_Gangs = std::make_unique<Gangs>(*m_Outbox, *m_People, *m_Rooms, *m_Archive, m_Time);
   return Load();
 }
 
@@ -154,13 +150,13 @@ void ChatServer::Step() {
   m_Queue.Run(m_Options.SecondsOfStep, [this](const auto& turn) { Serve(turn.What); });
   if (m_News) m_Rooms->TakeNews(*std::exchange(m_News, {}));
   m_Rooms->AnswerKnocks();
-  TellBystanders();
+  m_Gangs->TellBystanders();
   m_Outbox->SendDueLists();
   SendStoredReplies();
   m_Transport->Flush();
   TellHowMany();
   m_People->ForgetPassersBy();
-  if (!m_GameServerKnows && !m_TellsGameServer && !m_Options.GameServer.empty()) TellGameServer().Detach();
+  if (m_Gangs->HasNewsForGameServer && !m_TellsOfGangs && !m_Options.GameServer.empty()) TellOfGangs().Detach();
 }
 
 void ChatServer::ReadDate() {
@@ -268,8 +264,7 @@ void ChatServer::ApplyBans() {
     const User* user = m_People->Find(userId);
     return !user || !m_People->IsHidden(*user);
   });
-  ++m_GangsNumber;
-  m_GameServerKnows = false;
+  m_Gangs->BansChanged();
 }
 
 void ChatServer::Leave(Session& session) {
@@ -341,7 +336,7 @@ void ChatServer::SendStoredReplies() {
 Reply ChatServer::EnterRoom(User& user, const Message& request) {
   const std::string& id = request.Content["roomId"].AsString();
   if (id.empty() || !Limits::IsPlain(id, Limits::LongestId)) return Refusal("OTHER");
-  const Gang* gang = FindGang(id);
+  const Gang* gang = m_Gangs->Find(id);
   if (gang && gang != user.InGang) return Refusal("CLAN_USER_NOT_MEMBER");
   return gang || id == GlobalRoomId ? m_Rooms->EnterOwn(user, id) : m_Rooms->EnterGameRoom(user, request);
 }

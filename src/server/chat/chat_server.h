@@ -10,7 +10,7 @@
 #include "engine/net/http_server.h"
 #include "engine/net/token.h"
 #include "foundation/settled_date.h"
-#include "server/chat/rooms.h"
+#include "server/chat/gangs.h"
 
 namespace ChatHost {
 
@@ -90,45 +90,11 @@ class ChatServer : public engine::Living {
   std::string FindLeftBehind(engine::DocumentStore& store) const;
   std::string Load();
   std::string Import(const std::string& file);
-  Gang* Adopt(GangRecord record);
-  void Connect();  // who asks whom, after loading
-  void Store(const Gang& gang);
-  void Unstore(const Gang& gang);
 
   // game_server.cpp: what the game server is told
   Reply Kick(User& user, const Message& request);
   engine::Task<void> PassOn(Drav::KickRequest kick);
-
-  // clans.cpp
-  bool IsHidden(const Gang& gang) const;  // as all its members are
-  Gang* FindGang(const std::string& id);
-  Gang* OwnGang(const User& user);  // one that he owns
-  void Describe(Gang& gang);        // makes its text anew
-  void GangChanged(Gang& gang, bool concernsGameServer = true);
-  void RequestsChanged(Gang& gang, const std::string& askerExtId);
-  void TellOwner(const Gang& gang);                            // of the requests to it
-  bool EndRequest(Gang& gang, const std::string& askerExtId);  // false: there was none
-  void AddMember(Gang& gang, User& user, const char* role);
-  bool RemoveMember(Gang& gang, const std::string& extId);  // false: he was none
-  void LoseGang(const std::string& extId, const Gang& gang);
-  bool MakeRoomInGangs();  // for one more member, and a gang of his own; false: there is none
-  void ListGangs();
-  std::string AllGangsText() const;
-  engine::Packet GangsFor(const User& user);
-  std::vector<engine::Packet> GangRequestsOf(const User& user);
-  void TellBystanders();
-  engine::Task<void> TellGameServer();
-  const char* FaultInDescription(const std::string& description);
-  Reply CreateClan(User& user, const Message& request);
-  Reply AskClan(User& user, const Message& request);
-  Reply WithdrawFromClan(User& user, const Message& request);
-  Reply LeaveClan(User& user, const Message& request);
-  Reply AddClanXp(User& user, const Message& request);
-  Reply AcceptMember(User& user, const Message& request);
-  Reply DeclineMember(User& user, const Message& request);
-  Reply KickMember(User& user, const Message& request);
-  Reply DescribeClan(User& user, const Message& request);
-  Reply TransferClan(User& user, const Message& request);
+  engine::Task<void> TellOfGangs();
 
   // service.cpp: over HTTP
   bool IsGameServer(const engine::HttpHead& head) const;
@@ -148,27 +114,22 @@ class ChatServer : public engine::Living {
   std::unique_ptr<Outbox> m_Outbox;
   std::unique_ptr<People> m_People;
   std::unique_ptr<Rooms> m_Rooms;
+  std::unique_ptr<Gangs> m_Gangs;
   std::unique_ptr<engine::HttpServer> m_Service;
   uint16_t m_Port = 0;
 
   std::mutex m_Mutex;  // for all that follows: a step and the service's workers take turns
   StepTime m_Time;
-  double m_NextCount = 0, m_NextTelling = 0;
+  double m_NextCount = 0;
   size_t m_Playing = 0, m_MostPlaying = 0;  // connections after the login; the latter since the last count
   Drav::SettledDate m_Date{Limits::DateLasts};
 
-  NameBook m_GangNames;
   engine::FairQueue<engine::TransportEvent> m_Queue;
   std::deque<HeldReply> m_HeldReplies;
   std::set<std::string> m_BeingKicked;                // by user id: one question to the game server at a time
   std::optional<std::vector<Drav::RoomNews>> m_News;  // that has just come
 
-  std::map<std::string, Gang> m_Gangs;
-  size_t m_GangMembers = 0;
-  uint64_t m_GangsNumber = 1, m_ListedNumber = 0, m_ToldNumber = 1;  // the first grows with each change
-  std::string m_GangList;                                            // without its closing bracket
-  std::optional<engine::Packet> m_GangFrame;
-  bool m_GameServerKnows = false, m_TellsGameServer = false;
+  bool m_TellsOfGangs = false;
 };
 
 }  // namespace ChatHost

@@ -80,7 +80,7 @@ enum List : uint8_t {
   Friends = 1,
   Ignored = 2,
   FriendRequests = 4,  // to him and from him
-  Gangs = 8,
+  GangList = 8,
   GangRequests = 16,  // his own, and those to his gang
   AllLists = 31,
   ListsOfPeople = Friends | FriendRequests | GangRequests,  // which strangers can change all the time

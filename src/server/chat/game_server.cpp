@@ -6,10 +6,11 @@
 
 namespace ChatHost {
 
-engine::Task<void> ChatServer::TellGameServer() {
+engine::Task<void> ChatServer::TellOfGangs() {
   constexpr double bytesPerSecond = 1e6, pauseAfterFailure = 5;
-  m_GameServerKnows = m_TellsGameServer = true;
-  engine::HttpRequest request{m_Options.GameServer + "/clanlist", "POST", AllGangsText()};
+  m_Gangs->HasNewsForGameServer = false;
+  m_TellsOfGangs = true;
+  engine::HttpRequest request{m_Options.GameServer + "/clanlist", "POST", m_Gangs->AllText()};
   if (!m_Options.Secret.empty()) request.Headers = {{"X-Chat-Secret", m_Options.Secret}};
   const double pause = double(request.Body.size()) / bytesPerSecond;
   engine::Task<engine::HttpAnswer> told = engine::Fetch(std::move(request));
@@ -20,8 +21,8 @@ engine::Task<void> ChatServer::TellGameServer() {
     engine::LogError("chat: the game server doesn't take the list of gangs: {}", answer.Error);
   co_await engine::Delay(isTold ? pause : pause + pauseAfterFailure, engine::Clock::Real);
   std::lock_guard lock(m_Mutex);
-  m_TellsGameServer = false;
-  if (!isTold) m_GameServerKnows = false;
+  m_TellsOfGangs = false;
+  if (!isTold) m_Gangs->HasNewsForGameServer = true;
 }
 
 // Whether he may is the game server's to say. What comes of it is in its next news.

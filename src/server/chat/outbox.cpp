@@ -35,8 +35,8 @@ void Outbox::SendDueLists() {
   }
   for (; !m_Bystanders.empty() && m_TellingBystanders.Left(m_Time.Now) > 0; m_Bystanders.pop_front()) {
     Session* session = Find(m_Bystanders.front());
-    if (session && session->Who && !(session->DueLists & Gangs))
-      m_TellingBystanders.Owe(double(SendList(*session, Gangs)), m_Time.Now);
+    if (session && session->Who && !(session->DueLists & GangList))
+      m_TellingBystanders.Owe(double(SendList(*session, GangList)), m_Time.Now);
   }
 }
 

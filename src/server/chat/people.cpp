@@ -303,7 +303,7 @@ JsonValue People::Befriend(User& asker, User& asked) {
     if (!Holds(one->Kept.FriendIds, other->Kept.ExtId)) one->Kept.FriendIds.push_back(other->Kept.ExtId);
     Store(*one);
     // His list of gangs holds his friends' gangs, too.
-    m_Outbox.MakeDue(*one, other->InGang && !other->InGang->IsListed ? Friends | Gangs : Friends);
+    m_Outbox.MakeDue(*one, other->InGang && !other->InGang->IsListed ? Friends | GangList : Friends);
   }
   return Success();
 }

@@ -48,7 +48,7 @@ HttpReply ChatServer::Serve(const engine::HttpHead& head, const std::string& bod
   if (head.Method == "GET") {
     if (!asksForGangs) return ReadLeaderboard(head);
     std::lock_guard lock(m_Mutex);
-    return {200, AllGangsText()};
+    return {200, m_Gangs->AllText()};
   }
   if (tellsOfRooms) {
     std::vector<Drav::RoomNews> news;
@@ -58,7 +58,8 @@ HttpReply ChatServer::Serve(const engine::HttpHead& head, const std::string& bod
     std::vector<Drav::PlayerNames> names;
     for (const Drav::RoomNews& room : news)
       for (const Drav::PlayerNames& given : room.NewNames) names.push_back(m_People->NamesOf(given));
-    std::erase_if(news, [this](const Drav::RoomNews& room) { return FindGang(room.Id); });  // that room is the gang's
+    std::erase_if(news,
+                  [this](const Drav::RoomNews& room) { return m_Gangs->Find(room.Id); });  // that room is the gang's
     m_News = std::move(news);
     return {200, engine::Save(names, engine::PlainFormat)};
   }
@@ -105,13 +106,13 @@ HttpReply ChatServer::SetUserAttribute(const engine::HttpHead& head, const JsonV
 
 HttpReply ChatServer::SetGangAttribute(const JsonValue& change) {
   std::unique_lock lock(m_Mutex);
-  Gang* gang = FindGang(change["clanId"].AsString());
+  Gang* gang = m_Gangs->Find(change["clanId"].AsString());
   if (!gang) return {404, ""};
   const Attributes before = gang->Clan.Attributes;
   if (!SetAttribute(gang->Clan.Attributes, change["key"].AsString(), change["value"].AsString(),
                     Limits::MaxGangAttributes))
     return HttpRefusal(400, "The key is no word, or the attributes are too long");
-  if (gang->Clan.Attributes != before) GangChanged(*gang);
+  if (gang->Clan.Attributes != before) m_Gangs->Changed(*gang);
   const uint64_t last = m_Archive->LastChange();
   lock.unlock();
   return WhenStored(last);

@@ -1,19 +1,71 @@
-// The players' gangs, the list of them that everybody is sent, and what the game server is told.
+#include "server/chat/gangs.h"
+
 #include <algorithm>
 
 #include "engine/core/log.h"
 #include "engine/core/random.h"
-#include "engine/net/http_client.h"
 #include "engine/net/token.h"
-#include "engine/text/unicode.h"
 #include "net/service/word_filter.h"
-#include "server/chat/chat_server.h"
 
 namespace ChatHost {
 
 static constexpr const char *s_Owner = "owner", *s_Member = "member";
 
-Gang* ChatServer::FindGang(const std::string& id) {
+Gangs::Gangs(Outbox& outbox, People& people, Rooms& rooms, Archive& archive, const StepTime& time)
+    : m_Outbox(outbox), m_People(people), m_Rooms(rooms), m_Archive(archive), m_Time(time) {
+  m_Outbox.Provide(GangList, [this](const User& user) { return std::vector{ListFor(user)}; });
+  m_Outbox.Provide(GangRequests, [this](const User& user) { return RequestsOf(user); });
+  m_People.OnChanged = [this](User& user) {
+    if (user.InGang) Changed(*user.InGang);
+    for (const Gang* gang : user.AskedGangs) TellOwner(*gang);
+  };
+}
+
+// ---- The database ----
+
+bool Gangs::Load() {
+  return ReadRecords<GangRecord>(m_Archive, Collection, [this](GangRecord record) { Adopt(std::move(record)); });
+}
+
+Gang* Gangs::Adopt(GangRecord record) {
+  Clan& clan = record.Clan;
+  // A stop between two writes may have left a player in the gang that he was leaving, too.
+  std::erase_if(clan.MembersExt, [&](const ClanMember& member) {
+    const User* user = m_People.FindByExtId(member.ExtId);
+    return user && user->InGang;
+  });
+  if (m_Gangs.contains(clan.ID) || clan.MembersExt.empty()) return nullptr;
+  if (!Limits::IsPlain(clan.Icon, Limits::LongestIcon)) clan.Icon.clear();
+  KeepWhatFits(clan.Attributes, Limits::MaxGangAttributes);
+  KeepFirst(clan.MembersExt, Limits::MaxGangMembers);
+  KeepFirst(record.Requests, Limits::MaxRequestsOfGang);
+  Gang& gang = m_Gangs[clan.ID];
+  static_cast<GangRecord&>(gang) = std::move(record);
+  for (const std::string& name : ShownNames(gang.Clan)) m_Names.Add(name);
+  m_Members += gang.Clan.MembersExt.size();
+  for (const ClanMember& member : gang.Clan.MembersExt)
+    if (User* user = m_People.FindByExtId(member.ExtId)) user->InGang = &gang;
+  WriteText(gang);
+  return &gang;
+}
+
+void Gangs::Connect() {
+  for (auto& [id, gang] : m_Gangs)
+    std::erase_if(gang.Requests, [&](const JoinRequest& request) {
+      User* asker = m_People.FindByExtId(request.From);
+      if (!asker || asker->InGang) return true;
+      asker->AskedGangs.push_back(&gang);
+      return false;
+    });
+}
+
+void Gangs::Store(const Gang& gang) {
+  m_Archive.Put(Collection, gang.Clan.ID, engine::Save<GangRecord>(gang, engine::PlainFormat));
+}
+
+// ---- Gangs and their members ----
+
+Gang* Gangs::Find(const std::string& id) {
   auto found = m_Gangs.find(id);
   return found == m_Gangs.end() ? nullptr : &found->second;
 }
@@ -24,175 +76,188 @@ static const std::string& OwnerOf(const Gang& gang) {
   return (owner == members.end() ? members.front() : *owner).ExtId;
 }
 
-Gang* ChatServer::OwnGang(const User& user) {
+Gang* Gangs::OwnGang(const User& user) {
   return user.InGang && OwnerOf(*user.InGang) == user.Kept.ExtId ? user.InGang : nullptr;
 }
 
-bool ChatServer::IsHidden(const Gang& gang) const {
-  return std::ranges::all_of(gang.Clan.MembersExt, [this](const ClanMember& member) {
-    const User* user = m_People->FindByExtId(member.ExtId);
-    return user && m_People->IsHidden(*user);
-  });
-}
-
-void ChatServer::Describe(Gang& gang) {
+void Gangs::WriteText(Gang& gang) {
   for (ClanMember& member : gang.Clan.MembersExt) {
-    const User* user = m_People->FindByExtId(member.ExtId);
+    const User* user = m_People.FindByExtId(member.ExtId);
     if (user) member.Name = user->Kept.Name;
     member.Attributes = user ? user->Kept.Attributes : Attributes();
   }
   gang.Text = engine::Save(gang.Clan, TesselChat::WireFormat);
 }
 
-void ChatServer::GangChanged(Gang& gang, bool concernsGameServer) {
-  ++m_GangsNumber;
-  if (concernsGameServer) m_GameServerKnows = false;
-  if (gang.Clan.MembersExt.empty()) {
-    while (!gang.Requests.empty()) EndRequest(gang, std::string(gang.Requests.back().From));
-    Unstore(gang);
-    for (const std::string& name : ShownNames(gang.Clan)) m_GangNames.Remove(name);
-    m_Gangs.erase(m_Gangs.find(gang.Clan.ID));
-    return;
-  }
-  Describe(gang);
+void Gangs::Changed(Gang& gang, bool concernsGameServer) {
+  ++m_Changes;
+  HasNewsForGameServer |= concernsGameServer;
+  WriteText(gang);
   Store(gang);
   for (const ClanMember& member : gang.Clan.MembersExt)
-    if (const User* user = m_People->FindByExtId(member.ExtId)) m_Outbox->MakeDue(*user, Gangs | GangRequests);
+    if (const User* user = m_People.FindByExtId(member.ExtId)) m_Outbox.MakeDue(*user, GangList | GangRequests);
 }
 
-void ChatServer::RequestsChanged(Gang& gang, const std::string& askerExtId) {
-  if (const User* asker = m_People->FindByExtId(askerExtId)) m_Outbox->MakeDue(*asker, GangRequests);
-  if (gang.Clan.MembersExt.empty()) return;
-  Store(gang);
-  TellOwner(gang);
-}
-
-void ChatServer::TellOwner(const Gang& gang) {
-  if (const User* owner = m_People->FindByExtId(OwnerOf(gang))) m_Outbox->MakeDue(*owner, GangRequests);
-}
-
-bool ChatServer::EndRequest(Gang& gang, const std::string& askerExtId) {
-  if (std::erase_if(gang.Requests, [&](const JoinRequest& request) { return request.From == askerExtId; }) == 0)
-    return false;
-  std::erase(m_People->FindByExtId(askerExtId)->AskedGangs, &gang);
-  RequestsChanged(gang, askerExtId);
-  return true;
-}
-
-void ChatServer::AddMember(Gang& gang, User& user, const char* role) {
+void Gangs::AddMember(Gang& gang, User& user, const char* role) {
   while (!user.AskedGangs.empty()) EndRequest(*user.AskedGangs.back(), user.Kept.ExtId);
   gang.Clan.MembersExt.push_back({user.Kept.ExtId, user.Kept.Name, role});
   user.InGang = &gang;
-  ++m_GangMembers;
-  GangChanged(gang);
+  ++m_Members;
+  Changed(gang);
 }
 
-bool ChatServer::RemoveMember(Gang& gang, const std::string& extId) {
+bool Gangs::Remove(Gang& gang, const std::string& extId) {
   std::vector<ClanMember>& members = gang.Clan.MembersExt;
   const bool wasOwner = OwnerOf(gang) == extId;
   if (std::erase_if(members, [&](const ClanMember& member) { return member.ExtId == extId; }) == 0) return false;
-  --m_GangMembers;
-  if (wasOwner && !members.empty()) members.front().Role = s_Owner;
-  LoseGang(extId, gang);
-  GangChanged(gang);
+  --m_Members;
+  NoteLoss(extId, gang);
+  if (members.empty()) return Delete(gang), true;
+  if (wasOwner) members.front().Role = s_Owner;
+  Changed(gang);
   return true;
 }
 
-void ChatServer::LoseGang(const std::string& extId, const Gang& gang) {
-  User* user = m_People->FindByExtId(extId);
+void Gangs::Delete(Gang& gang) {
+  ++m_Changes;
+  HasNewsForGameServer = true;
+  m_Members -= gang.Clan.MembersExt.size();
+  for (const ClanMember& member : std::exchange(gang.Clan.MembersExt, {})) NoteLoss(member.ExtId, gang);
+  while (!gang.Requests.empty()) EndRequest(gang, std::string(gang.Requests.back().From));
+  for (const std::string& name : ShownNames(gang.Clan)) m_Names.Remove(name);
+  m_Archive.Remove(Collection, gang.Clan.ID);
+  m_Gangs.erase(m_Gangs.find(gang.Clan.ID));
+}
+
+void Gangs::NoteLoss(const std::string& extId, const Gang& gang) {
+  User* user = m_People.FindByExtId(extId);
   if (!user) return;
   user->InGang = nullptr;
-  m_Rooms->Leave(*user, gang.Clan.ID);
-  m_Outbox->MakeDue(*user, Gangs | GangRequests);
+  m_Rooms.Leave(*user, gang.Clan.ID);
+  m_Outbox.MakeDue(*user, GangList | GangRequests);
 }
 
 // When all places are taken, the gang gives way to which nobody has come for the longest time, if that is a month.
-bool ChatServer::MakeRoomInGangs() {
-  if (m_Gangs.size() < Limits::MaxGangs && m_GangMembers < Limits::MaxMembersOfAllGangs) return true;
+bool Gangs::MakeRoom() {
+  if (m_Gangs.size() < Limits::MaxGangs && m_Members < Limits::MaxMembersOfAllGangs) return true;
   auto lastVisit = [this](const auto& entry) {
     int64_t last = 0;
     for (const ClanMember& member : entry.second.Clan.MembersExt)
-      if (const User* user = m_People->FindByExtId(member.ExtId))
+      if (const User* user = m_People.FindByExtId(member.ExtId))
         last = std::max(last, user->Sessions.empty() ? user->Kept.LastVisit : m_Time.Today);
     return last;
   };
   auto forsaken = std::ranges::min_element(m_Gangs, {}, lastVisit);
   if (lastVisit(*forsaken) + Limits::LongAway >= m_Time.Today) {
-    engine::LogWarning("chat: there are {} gangs with {} members, and no room for more", m_Gangs.size(), m_GangMembers);
+    engine::LogWarning("chat: there are {} gangs with {} members, and no room for more", m_Gangs.size(), m_Members);
     return false;
   }
-  Gang& gang = forsaken->second;
-  m_GangMembers -= gang.Clan.MembersExt.size();
-  for (const ClanMember& member : std::exchange(gang.Clan.MembersExt, {})) LoseGang(member.ExtId, gang);
-  GangChanged(gang);
+  Delete(forsaken->second);
   return true;
 }
 
-// While all gangs fit, the list holds them all; later the newest that still take members, and the largest.
-void ChatServer::ListGangs() {
-  if (std::exchange(m_ListedNumber, m_GangsNumber) == m_GangsNumber) return;
-  std::vector<Gang*> gangs;
-  for (auto& [id, gang] : m_Gangs) {
-    gang.IsListed = false;
-    if (!IsHidden(gang)) gangs.push_back(&gang);
-  }
-  m_GangList = "[";
-  auto list = [&](size_t most, auto rank) {
-    std::ranges::stable_sort(gangs, std::greater(), rank);
-    for (Gang* gang : gangs) {
-      if (gang->IsListed || m_GangList.size() + gang->Text.size() >= most) continue;
-      gang->IsListed = true;
-      m_GangList.append(m_GangList.size() > 1 ? "," : "").append(gang->Text);
-    }
-  };
-  list(Limits::MaxNewGangs,
-       [](const Gang* gang) { return gang->Clan.MembersExt.size() < Limits::MaxGangMembers ? gang->Founded : 0; });
-  list(Limits::MaxGangList,
-       [](const Gang* gang) { return std::pair(gang->Clan.MembersExt.size(), gang->Clan.Experience); });
-  m_GangFrame = Frame(TypeMessage::CLAN_LIST, m_GangList + "]");
+// ---- Requests to join ----
+
+bool Gangs::EndRequest(Gang& gang, const std::string& askerExtId) {
+  if (std::erase_if(gang.Requests, [&](const JoinRequest& request) { return request.From == askerExtId; }) == 0)
+    return false;
+  std::erase(m_People.FindByExtId(askerExtId)->AskedGangs, &gang);
+  RequestsChanged(gang, askerExtId);
+  return true;
 }
 
-std::string ChatServer::AllGangsText() const {
-  std::string text = "[";
-  for (auto& [id, gang] : m_Gangs)
-    if (!IsHidden(gang)) text.append(text.size() > 1 ? "," : "").append(gang.Text);
-  return text + "]";
+void Gangs::RequestsChanged(Gang& gang, const std::string& askerExtId) {
+  if (const User* asker = m_People.FindByExtId(askerExtId)) m_Outbox.MakeDue(*asker, GangRequests);
+  if (gang.Clan.MembersExt.empty()) return;
+  Store(gang);
+  TellOwner(gang);
 }
 
-engine::Packet ChatServer::GangsFor(const User& user) {
-  ListGangs();
-  // His gang, or those that he has asked, and his friends' gangs, where the list lacks them.
-  std::vector<Gang*> gangs = user.InGang ? std::vector{user.InGang} : user.AskedGangs;
-  for (const std::string& extId : user.Kept.FriendIds)
-    if (const User* other = m_People->FindByExtId(extId); other && other->InGang && !IsHidden(*other->InGang))
-      if (!std::ranges::count(gangs, other->InGang)) gangs.push_back(other->InGang);
-  std::string own;
-  for (const Gang* gang : gangs)
-    if (!gang->IsListed && own.size() + gang->Text.size() < Limits::MaxOwnGangs) own += "," + gang->Text;
-  return own.empty() ? *m_GangFrame : Frame(TypeMessage::CLAN_LIST, m_GangList + own + "]");
+void Gangs::TellOwner(const Gang& gang) {
+  if (const User* owner = m_People.FindByExtId(OwnerOf(gang))) m_Outbox.MakeDue(*owner, GangRequests);
 }
 
-std::vector<engine::Packet> ChatServer::GangRequestsOf(const User& user) {
+std::vector<engine::Packet> Gangs::RequestsOf(const User& user) {
   std::vector<JoinRequest> own, incoming;
   for (const Gang* gang : user.AskedGangs)
     own.push_back(*std::ranges::find(gang->Requests, user.Kept.ExtId, &JoinRequest::From));
   if (const Gang* gang = OwnGang(user)) incoming = gang->Requests;
   std::erase_if(incoming, [&](const JoinRequest& request) { return user.Ignores(request.From); });
   for (auto* requests : {&own, &incoming})
-    for (JoinRequest& request : *requests) request.FromName = m_People->FindByExtId(request.From)->Kept.Name;
+    for (JoinRequest& request : *requests) request.FromName = m_People.FindByExtId(request.From)->Kept.Name;
   return {Frame(TypeMessage::CLAN_PLAYER_JOIN_REQUEST, engine::Save(own, TesselChat::WireFormat)),
           Frame(TypeMessage::CLAN_ADMIN_REQUEST_LIST, engine::Save(incoming, TesselChat::WireFormat))};
 }
 
+// ---- The list of gangs ----
+
+bool Gangs::IsHidden(const Gang& gang) const {
+  return std::ranges::all_of(gang.Clan.MembersExt, [this](const ClanMember& member) {
+    const User* user = m_People.FindByExtId(member.ExtId);
+    return user && m_People.IsHidden(*user);
+  });
+}
+
+void Gangs::BansChanged() {
+  ++m_Changes;
+  HasNewsForGameServer = true;
+}
+
+// While all gangs fit, the list holds them all; later the newest that still take members, and the largest.
+void Gangs::WriteList() {
+  if (std::exchange(m_ListedChanges, m_Changes) == m_Changes) return;
+  std::vector<Gang*> gangs;
+  for (auto& [id, gang] : m_Gangs) {
+    gang.IsListed = false;
+    if (!IsHidden(gang)) gangs.push_back(&gang);
+  }
+  m_List = "[";
+  auto list = [&](size_t most, auto rank) {
+    std::ranges::stable_sort(gangs, std::greater(), rank);
+    for (Gang* gang : gangs) {
+      if (gang->IsListed || m_List.size() + gang->Text.size() >= most) continue;
+      gang->IsListed = true;
+      m_List.append(m_List.size() > 1 ? "," : "").append(gang->Text);
+    }
+  };
+  list(Limits::MaxNewGangs,
+       [](const Gang* gang) { return gang->Clan.MembersExt.size() < Limits::MaxGangMembers ? gang->Founded : 0; });
+  list(Limits::MaxGangList,
+       [](const Gang* gang) { return std::pair(gang->Clan.MembersExt.size(), gang->Clan.Experience); });
+  m_ListFrame = Frame(TypeMessage::CLAN_LIST, m_List + "]");
+}
+
+std::string Gangs::AllText() const {
+  std::string text = "[";
+  for (auto& [id, gang] : m_Gangs)
+    if (!IsHidden(gang)) text.append(text.size() > 1 ? "," : "").append(gang.Text);
+  return text + "]";
+}
+
+engine::Packet Gangs::ListFor(const User& user) {
+  WriteList();
+  // His gang, or those that he has asked, and his friends' gangs, where the list lacks them.
+  std::vector<Gang*> gangs = user.InGang ? std::vector{user.InGang} : user.AskedGangs;
+  for (const std::string& extId : user.Kept.FriendIds)
+    if (const User* other = m_People.FindByExtId(extId); other && other->InGang && !IsHidden(*other->InGang))
+      if (!std::ranges::count(gangs, other->InGang)) gangs.push_back(other->InGang);
+  std::string own;
+  for (const Gang* gang : gangs)
+    if (!gang->IsListed && own.size() + gang->Text.size() < Limits::MaxOwnGangs) own += "," + gang->Text;
+  return own.empty() ? *m_ListFrame : Frame(TypeMessage::CLAN_LIST, m_List + own + "]");
+}
+
 // Members hear of a change at once. All others hear of it one after another, as far as the line allows, and then of
 // nothing more for a while.
-void ChatServer::TellBystanders() {
-  if (m_ToldNumber == m_GangsNumber || m_Time.Now < m_NextTelling || !m_Outbox->TellBystanders()) return;
-  m_ToldNumber = m_GangsNumber;
+void Gangs::TellBystanders() {
+  if (m_ToldChanges == m_Changes || m_Time.Now < m_NextTelling || !m_Outbox.TellBystanders()) return;
+  m_ToldChanges = m_Changes;
   m_NextTelling = m_Time.Now + Limits::TellingBystandersAgain;
 }
 
-const char* ChatServer::FaultInDescription(const std::string& description) {
+// ---- What players ask ----
+
+static const char* FaultInDescription(const std::string& description) {
   auto isControl = [](char c) { return c >= 0 && c < ' ' && c != '\n' && c != '\r' && c != '\t'; };
   if (engine::IsBlank(description)) return "CLAN_DESC_EMPTY";
   if (engine::UnitCount(description) > Limits::LongestDescription) return "CLAN_DESC_TOO_LONG";
@@ -201,14 +266,14 @@ const char* ChatServer::FaultInDescription(const std::string& description) {
   return nullptr;
 }
 
-Reply ChatServer::CreateClan(User& user, const Message& request) {
+Reply Gangs::Found(User& user, const Message& request) {
   if (user.InGang) return Refusal("CLAN_USER_IN_CLAN");
   Clan clan{.ID = engine::random.Guid(),
             .Name = std::string(engine::Trim(request.Content["clanName"].AsString())),
             .Icon = request.Content["clanIcon"].AsString(),
             .ClanTag = request.Content["clanTag"].AsString(),
             .Description = request.Content["clanDesc"].AsString()};
-  auto isTaken = [this](const std::string& name) { return m_GangNames.Holds(name); };
+  auto isTaken = [this](const std::string& name) { return m_Names.Holds(name); };
   const size_t length = engine::UnitCount(clan.Name);
   if (length < Limits::ShortestName || length > Limits::LongestName || !Limits::IsPlain(clan.Name, Limits::LongestId) ||
       engine::LooksOf(clan.Name)[0].empty() || std::ranges::any_of(ShownNames(clan), isTaken) ||
@@ -220,29 +285,29 @@ Reply ChatServer::CreateClan(User& user, const Message& request) {
     return Refusal("CLAN_TAG_OBSCENE");
   if (const char* fault = FaultInDescription(clan.Description)) return Refusal(fault);
   if (!Limits::IsPlain(clan.Icon, Limits::LongestIcon)) return Refusal("OTHER");
-  if (!m_People->TakeDisk(user, Limits::DiskOfGang) || !MakeRoomInGangs()) return Refusal("CLAN_TOO_MANY");
-  for (const std::string& name : ShownNames(clan)) m_GangNames.Add(name);
+  if (!m_People.TakeDisk(user, Limits::DiskOfGang) || !MakeRoom()) return Refusal("CLAN_TOO_MANY");
+  for (const std::string& name : ShownNames(clan)) m_Names.Add(name);
   Gang& gang = m_Gangs[clan.ID];
   gang.Clan = std::move(clan);
   gang.Founded = UnixMilliseconds();
   AddMember(gang, user, s_Owner);
-  m_People->TellFriends(user, Gangs);  // they may be waiting to join it, and who plays with him, too
+  m_People.TellFriends(user, GangList);  // they may be waiting to join it, and who plays with him, too
   for (const Room* room : user.Rooms)
     if (room->Id != GlobalRoomId)
-      for (const User* member : room->Members) m_Outbox->MakeDue(*member, Gangs);
+      for (const User* member : room->Members) m_Outbox.MakeDue(*member, GangList);
   return Success();
 }
 
-Reply ChatServer::AskClan(User& user, const Message& request) {
-  Gang* gang = FindGang(request.Content["clanId"].AsString());
+Reply Gangs::Ask(User& user, const Message& request) {
+  Gang* gang = Find(request.Content["clanId"].AsString());
   if (!gang) return Refusal("CLAN_NOT_FOUND");
   if (user.InGang) return Refusal("CLAN_USER_IN_CLAN");
   if (std::ranges::count(user.AskedGangs, gang)) return Refusal("CLAN_REQUEST_ACTIVE");
   if (user.AskedGangs.size() >= Limits::MaxGangRequestsOfUser) EndRequest(*user.AskedGangs.front(), user.Kept.ExtId);
   if (gang->Requests.size() >= Limits::MaxRequestsOfGang) {
     std::vector<User*> askers;
-    for (const JoinRequest& earlier : gang->Requests) askers.push_back(m_People->FindByExtId(earlier.From));
-    EndRequest(*gang, std::string(m_People->FirstToGiveWay(std::move(askers)).Kept.ExtId));
+    for (const JoinRequest& earlier : gang->Requests) askers.push_back(m_People.FindByExtId(earlier.From));
+    EndRequest(*gang, std::string(m_People.FirstToGiveWay(std::move(askers)).Kept.ExtId));
   }
   gang->Requests.push_back({engine::random.Guid(), gang->Clan.ID, user.Kept.ExtId, user.Kept.Name});
   user.AskedGangs.push_back(gang);
@@ -250,22 +315,22 @@ Reply ChatServer::AskClan(User& user, const Message& request) {
   return Success();
 }
 
-Reply ChatServer::WithdrawFromClan(User& user, const Message& request) {
-  if (Gang* gang = FindGang(request.Content["clanId"].AsString())) EndRequest(*gang, user.Kept.ExtId);
+Reply Gangs::Withdraw(User& user, const Message& request) {
+  if (Gang* gang = Find(request.Content["clanId"].AsString())) EndRequest(*gang, user.Kept.ExtId);
   return {};
 }
 
-Reply ChatServer::LeaveClan(User& user, const Message&) {
-  if (user.InGang) RemoveMember(*user.InGang, user.Kept.ExtId);
+Reply Gangs::Leave(User& user, const Message&) {
+  if (user.InGang) Remove(*user.InGang, user.Kept.ExtId);
   return {};
 }
 
-Reply ChatServer::AddClanXp(User& user, const Message& request) {
+Reply Gangs::AddExperience(User& user, const Message& request) {
   const int64_t xp = request.Content["xp"].AsInteger();
   const std::string& gangId = request.Content["clanId"].AsString();
   const std::string gift = engine::Fingerprint(request.RequestId);
   // Whoever missed the answer asks again, also after the chat has started anew.
-  const Gang* gang = gangId.empty() ? user.InGang : FindGang(gangId);  // earlier games don't name it
+  const Gang* gang = gangId.empty() ? user.InGang : Find(gangId);  // earlier games don't name it
   if (gang && std::ranges::count(gang->Gifts, gift) > 0) return Success();
   if (!user.InGang || (!gangId.empty() && gangId != user.InGang->Clan.ID)) return Refusal("CLAN_USER_NOT_MEMBER");
   if (xp < 1 || xp > INT32_MAX) return Refusal("OTHER");
@@ -277,7 +342,7 @@ Reply ChatServer::AddClanXp(User& user, const Message& request) {
   std::vector<std::string>& gifts = user.InGang->Gifts;
   if (gifts.size() >= Limits::MaxKeptGifts) gifts.erase(gifts.begin());
   if (!request.RequestId.empty()) gifts.push_back(gift);
-  GangChanged(*user.InGang, false);
+  Changed(*user.InGang, false);
   return Success();
 }
 
@@ -287,50 +352,50 @@ static const JoinRequest* AnsweredRequest(const Gang* gang, const Message& answe
   return found == gang->Requests.end() ? nullptr : &*found;
 }
 
-Reply ChatServer::AcceptMember(User& user, const Message& answer) {
+Reply Gangs::Accept(User& user, const Message& answer) {
   Gang* gang = OwnGang(user);
   const JoinRequest* request = AnsweredRequest(gang, answer);
   if (!request) return {};
-  User& asker = *m_People->FindByExtId(request->From);
-  if (gang->Clan.MembersExt.size() < Limits::MaxGangMembers && m_People->TakeDisk(asker, Limits::DiskOfMember) &&
-      MakeRoomInGangs())
+  User& asker = *m_People.FindByExtId(request->From);
+  if (gang->Clan.MembersExt.size() < Limits::MaxGangMembers && m_People.TakeDisk(asker, Limits::DiskOfMember) &&
+      MakeRoom())
     AddMember(*gang, asker, s_Member);
   else
-    m_Outbox->MakeDue(user, GangRequests);  // it still stands
+    m_Outbox.MakeDue(user, GangRequests);  // it still stands
   return {};
 }
 
-Reply ChatServer::DeclineMember(User& user, const Message& answer) {
+Reply Gangs::Decline(User& user, const Message& answer) {
   Gang* gang = OwnGang(user);
   if (const JoinRequest* request = AnsweredRequest(gang, answer)) EndRequest(*gang, std::string(request->From));
   return {};
 }
 
-Reply ChatServer::KickMember(User& user, const Message& request) {
+Reply Gangs::RemoveMember(User& user, const Message& request) {
   const std::string& extId = request.Content["userId"].AsString();
-  if (Gang* gang = OwnGang(user); gang && extId != user.Kept.ExtId) RemoveMember(*gang, extId);
+  if (Gang* gang = OwnGang(user); gang && extId != user.Kept.ExtId) Remove(*gang, extId);
   return {};
 }
 
-Reply ChatServer::DescribeClan(User& user, const Message& request) {
+Reply Gangs::SetDescription(User& user, const Message& request) {
   Gang* gang = OwnGang(user);
   const std::string& description = request.Content["clanDesc"].AsString();
   if (!gang) return Refusal("CLAN_NOT_OWNER");
   if (description == gang->Clan.Description) return Refusal("CLAN_NO_CHANGES");
   if (const char* fault = FaultInDescription(description)) return Refusal(fault);
   gang->Clan.Description = description;
-  GangChanged(*gang);
+  Changed(*gang);
   return Success();
 }
 
-Reply ChatServer::TransferClan(User& user, const Message& request) {
+Reply Gangs::HandOver(User& user, const Message& request) {
   Gang* gang = OwnGang(user);
   const std::string& extId = request.Content["newOwnerExtId"].AsString();
   if (!gang) return Refusal("CLAN_NOT_OWNER");
   if (extId == user.Kept.ExtId) return Refusal("CLAN_TRANSFER_TO_SELF");
   if (!std::ranges::count(gang->Clan.MembersExt, extId, &ClanMember::ExtId)) return Refusal("CLAN_USER_NOT_MEMBER");
   for (ClanMember& member : gang->Clan.MembersExt) member.Role = member.ExtId == extId ? s_Owner : s_Member;
-  GangChanged(*gang);
+  Changed(*gang);
   return Success();
 }
 

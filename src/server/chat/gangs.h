@@ -1,0 +1,70 @@
+#pragma once
+// The players' gangs, which a game calls clans: who is in them, who wants to, and the list of them that everybody is
+// sent. Each gang has a document in the database, which follows its changes.
+#include "server/chat/rooms.h"
+
+namespace ChatHost {
+
+class Gangs {
+ public:
+  static constexpr const char* Collection = "ChatClans";
+
+  Gangs(Outbox& outbox, People& people, Rooms& rooms, Archive& archive, const StepTime& time);
+  bool Load();                     // false: not all could be read
+  Gang* Adopt(GangRecord record);  // from the database or a file; none when it has no members or another has its id
+  void Connect();                  // once all players and gangs are there: who asks to join which
+  void Store(const Gang& gang);
+
+  Gang* Find(const std::string& id);  // none when there is none
+  void Changed(Gang& gang, bool concernsGameServer = true);
+  void BansChanged();                // so others may be hidden
+  void TellBystanders();             // in each step
+  std::string AllText() const;       // of all gangs, for the game server
+  bool HasNewsForGameServer = true;  // false once it is being told
+
+  Reply Found(User& user, const Message& request);
+  Reply Ask(User& user, const Message& request);  // to join
+  Reply Withdraw(User& user, const Message& request);
+  Reply Leave(User& user, const Message& request);
+  Reply AddExperience(User& user, const Message& request);
+  // By the owner:
+  Reply Accept(User& user, const Message& request);
+  Reply Decline(User& user, const Message& request);
+  Reply RemoveMember(User& user, const Message& request);
+  Reply SetDescription(User& user, const Message& request);
+  Reply HandOver(User& user, const Message& request);
+
+ private:
+  Gang* OwnGang(const User& user);        // one that he owns
+  bool IsHidden(const Gang& gang) const;  // as all its members are
+  void WriteText(Gang& gang);
+
+  void AddMember(Gang& gang, User& user, const char* role);
+  bool Remove(Gang& gang, const std::string& extId);  // false: he was no member
+  void Delete(Gang& gang);
+  void NoteLoss(const std::string& extId, const Gang& gang);
+  bool MakeRoom();  // for one more member, and a gang of his own; false: there is none
+
+  bool EndRequest(Gang& gang, const std::string& askerExtId);  // false: there was none
+  void RequestsChanged(Gang& gang, const std::string& askerExtId);
+  void TellOwner(const Gang& gang);  // of the requests to it
+
+  void WriteList();
+  engine::Packet ListFor(const User& user);
+  std::vector<engine::Packet> RequestsOf(const User& user);
+
+  Outbox& m_Outbox;
+  People& m_People;
+  Rooms& m_Rooms;
+  Archive& m_Archive;
+  const StepTime& m_Time;
+  std::map<std::string, Gang> m_Gangs;  // by id
+  NameBook m_Names;
+  size_t m_Members = 0;                                            // of all gangs
+  uint64_t m_Changes = 1, m_ListedChanges = 0, m_ToldChanges = 1;  // the list and the bystanders may be behind
+  std::string m_List;                                              // without its closing bracket
+  std::optional<engine::Packet> m_ListFrame;
+  double m_NextTelling = 0;
+};
+
+}  // namespace ChatHost
