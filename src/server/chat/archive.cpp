@@ -94,8 +94,8 @@ void Archive::Run() {
   }
 }
 
-// Over its quota a database still removes and finds, but takes nothing new.
-bool Archive::TakesOthers() {
+// A database that is over its quota still removes and finds documents, but takes no new ones.
+bool Archive::TakesAnything() {
   constexpr const char* trials = "ChatTrials";
   engine::JsonValue trial;
   trial.Set("_id", engine::NewDocumentId());
@@ -104,7 +104,7 @@ bool Archive::TakesOthers() {
   return true;
 }
 
-// What the store refuses although it takes other changes is given up: it would keep them all waiting.
+// If the database refuses one document and takes others, that document is given up, or all others would wait for it.
 void Archive::Write(Changes& changes) {
   for (auto change = changes.begin(); change != changes.end(); change = changes.erase(change)) {
     const auto& [collection, id] = change->first;
@@ -116,7 +116,7 @@ void Archive::Write(Changes& changes) {
       status = m_Store->Put(collection, *document);
     }
     if (status == StoreStatus::Ok || status == StoreStatus::NotFound) continue;
-    if (status != StoreStatus::Failed || !TakesOthers()) return;
+    if (status != StoreStatus::Failed || !TakesAnything()) return;
     engine::LogError("chat: the database refuses the document {} of {}, and keeps it as it was", id, collection);
   }
 }

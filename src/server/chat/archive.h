@@ -1,7 +1,7 @@
 #pragma once
-// Stores the chat's documents on a thread of its own, so that nobody's line waits for the database. Changes are
-// numbered, and whoever is to be told of a success waits for his number. What can't be written stays, and is tried
-// again. Any thread may call.
+// Writes the chat's documents into the database, on a thread of its own, so that players don't wait for it. Changes
+// have numbers, and a success is told once its number is stored. A change that can't be written now is tried again. Any
+// thread may call.
 #include <chrono>
 #include <condition_variable>
 #include <map>
@@ -17,11 +17,12 @@ namespace ChatHost {
 class Archive {
  public:
   explicit Archive(std::shared_ptr<engine::DocumentStore> store, std::unique_ptr<engine::StoreLease> lease = {});
-  ~Archive();  // tries all that is left once more
+  ~Archive();  // tries once more to write what is left
 
   bool ReadAll(const std::string& collection, const std::function<void(const engine::JsonValue&)>& take);
 
-  // Of several changes under one key only the last is written.
+  // Both give the number of the change. If a document changes several times before it is written, only its last state
+  // is.
   uint64_t Put(const std::string& collection, std::string_view key, std::string json);
   uint64_t Remove(const std::string& collection, std::string_view key) { return Put(collection, key, ""); }
 
@@ -29,16 +30,16 @@ class Archive {
   bool IsStored(uint64_t change) const;  // and all before it
   bool WaitFor(uint64_t change, std::chrono::seconds most) const;
   bool IsFailing() const;
-  bool IsTakenOver() const;  // another chat works with the database now, and nothing is written here any more
+  bool IsTakenOver() const;  // another chat has the database now, and this one writes nothing any more
 
  private:
   using Changes = std::map<std::pair<std::string, std::string>, std::string>;  // by collection and id; "" removes
   void Run();
-  void Write(Changes& changes);  // leaves those that are still to be written
-  bool TakesOthers();            // whether the store takes anything at all
+  void Write(Changes& changes);  // leaves in it what couldn't be written
+  bool TakesAnything();          // tries it with a document of its own
 
   std::shared_ptr<engine::DocumentStore> m_Store;
-  std::unique_ptr<engine::StoreLease> m_Lease;  // of one that other machines reach, too
+  std::unique_ptr<engine::StoreLease> m_Lease;  // keeps other chats out; none for a file, which only this machine has
   mutable std::mutex m_Mutex;
   mutable std::condition_variable m_Changed, m_Written;
   Changes m_Pending;

@@ -20,7 +20,7 @@ using TesselChat::ChatIdentity;
 using TesselChat::Content;
 
 const std::map<TypeMessage, ChatServer::Handler>& ChatServer::Handlers() {
-  constexpr bool stores = true;
+  constexpr bool stores = true;  // so a success is told only once it is in the database
   auto to = [](auto part, auto handle) {
     return [=](ChatServer& chat, User& user, const Message& request) { return (*(chat.*part).*handle)(user, request); };
   };
@@ -137,12 +137,12 @@ std::string ChatServer::Start(std::shared_ptr<engine::DocumentStore> store,
 
 ChatServer::~ChatServer() {
   EndLife();
-  m_Service.reset();  // its workers still reach everything
+  m_Service.reset();
 }
 
 void ChatServer::Step() {
   std::lock_guard lock(m_Mutex);
-  ReadDate();
+  ReadTime();
   if (m_People->RefreshBans()) ApplyBans();
   std::vector<engine::TransportEvent> events;
   m_Transport->Take(events);
@@ -154,15 +154,17 @@ void ChatServer::Step() {
   m_Outbox->SendDueLists();
   SendStoredReplies();
   m_Transport->Flush();
-  TellHowMany();
+  LogHowManyPlay();
   m_People->ForgetPassersBy();
   if (m_Gangs->HasNewsForGameServer && !m_TellsOfGangs && !m_Options.GameServer.empty()) TellOfGangs().Detach();
 }
 
-void ChatServer::ReadDate() {
+void ChatServer::ReadTime() {
   m_Time.Now = engine::loop.Time.Real;
   m_Time.Today = m_Date.Now(UnixMilliseconds() / 1000, m_Time.Now) / 86400;
 }
+
+// ---- Connections ----
 
 static size_t SizeInMemory(const engine::TransportEvent& event) { return event.Content.size() + Limits::FrameInMemory; }
 
@@ -205,7 +207,7 @@ void ChatServer::Greet(Session& session, const std::string& target) {
     const ChatIdentity identity{m_Identity->Answer(question), known ? known->Kept.ExtId : "", true};
     return m_Outbox->Send(session, Frame(TypeMessage::WHO_IS_THERE, engine::Save(identity, TesselChat::WireFormat)));
   }
-  // Earlier versions say their login at once. They ask for a new identity when it isn't known.
+  // A game of an earlier version has its login in the address. If nobody has it here, the game is to ask for a new one.
   std::string login = engine::QueryValue(target, "userId");
   if (!login.empty() && !m_People->FindByLogin(login)) return m_Outbox->Close(session, PolicyViolation);
   Login(session, std::move(login));
@@ -222,10 +224,10 @@ void ChatServer::Login(Session& session, std::string login) {
   User* user = m_People->FindByLogin(login);
   if (m_People->IsBanned(user, session.Address)) return m_Outbox->Close(session, Banned);
   if (!user) {
-    login = engine::AccountKey::Generate().Id();  // nothing of it can be told from the logins of others
+    login = engine::AccountKey::Generate().Id();  // nobody can guess it
     user = &m_People->AddVisitor(login);
   }
-  if (user->Sessions.empty()) user->Location = {"$GARAGE$", ""};  // a game that has just started doesn't say so
+  if (user->Sessions.empty()) user->Location = {"$GARAGE$", ""};  // a game begins there, and doesn't say so
   m_People->NoteVisit(*user, session.Address);
   session.Who = user;
   user->Sessions.push_back(&session);
@@ -247,26 +249,6 @@ void ChatServer::Login(Session& session, std::string login) {
   m_People->TellFriends(*user);
 }
 
-void ChatServer::TellHowMany() {
-  constexpr double hour = 3600;
-  if (m_Time.Now < m_NextCount) return;
-  if (std::exchange(m_NextCount, m_Time.Now + hour) > 0)
-    engine::LogInfo("chat: {} play now, and {} did at most in the last hour", m_Playing, m_MostPlaying);
-  m_MostPlaying = m_Playing;
-}
-
-// Nothing of theirs is deleted: a line may be wrong, or go again.
-void ChatServer::ApplyBans() {
-  for (auto& [id, session] : m_Outbox->Sessions)
-    if (session.Who && m_People->IsBanned(session.Who, session.Address))
-      Dismiss(session, "is on the list of those who may not log in", Banned);
-  m_Leaderboards->Rank([this](const std::string& userId) {
-    const User* user = m_People->Find(userId);
-    return !user || !m_People->IsHidden(*user);
-  });
-  m_Gangs->BansChanged();
-}
-
 void ChatServer::Leave(Session& session) {
   if (!session.Who) return;
   User& user = *std::exchange(session.Who, nullptr);
@@ -279,6 +261,35 @@ void ChatServer::Leave(Session& session) {
   if (user.IsVisitor) m_People->RemoveVisitor(user);
 }
 
+void ChatServer::Dismiss(Session& session, const char* why, uint16_t code) {
+  if (session.IsDismissed) return;
+  engine::LogWarning("chat: player {} {} and is disconnected", session.Who ? session.Who->Kept.ExtId : session.Address,
+                     why);
+  m_Outbox->Close(session, code);
+}
+
+// Nothing of a banned player is deleted, as the operator may take the ban back.
+void ChatServer::ApplyBans() {
+  for (auto& [id, session] : m_Outbox->Sessions)
+    if (session.Who && m_People->IsBanned(session.Who, session.Address))
+      Dismiss(session, "is on the list of those who may not log in", Banned);
+  m_Leaderboards->Rank([this](const std::string& userId) {
+    const User* user = m_People->Find(userId);
+    return !user || !m_People->IsHidden(*user);
+  });
+  m_Gangs->BansChanged();
+}
+
+void ChatServer::LogHowManyPlay() {
+  constexpr double hour = 3600;
+  if (m_Time.Now < m_NextCount) return;
+  if (std::exchange(m_NextCount, m_Time.Now + hour) > 0)
+    engine::LogInfo("chat: {} play now, and {} did at most in the last hour", m_Playing, m_MostPlaying);
+  m_MostPlaying = m_Playing;
+}
+
+// ---- Requests ----
+
 void ChatServer::Answer(Session& session, const std::string& frame) {
   Message request;
   if (!Drav::HasAtMostValues(frame, Limits::MaxValues) || !Drav::ReadJson(request, frame).empty()) return;
@@ -287,44 +298,36 @@ void ChatServer::Answer(Session& session, const std::string& frame) {
 }
 
 void ChatServer::Answer(Session& session, const Message& request, const Handler& handler) {
-  // A game that tries whether a region answers enters the room of all, too.
-  const bool isKept = request.Type == TypeMessage::CONNECT_TO_ROOM || m_People->Keep(*session.Who);
-  const bool cannotStore = handler.PromisesToStore && (!isKept || m_Archive->IsFailing());
-  Reply content = cannotStore ? Refusal("OTHER") : handler.Run(*this, *session.Who, request);
+  User& user = *session.Who;
+  // A game that only looks whether this region answers enters everybody's room, too. So that alone stores nobody.
+  const bool isKept = request.Type == TypeMessage::CONNECT_TO_ROOM || m_People->Keep(user);
+  const bool canStore = isKept && !m_Archive->IsFailing();
+  Reply content = handler.PromisesToStore && !canStore ? Refusal("OTHER") : handler.Run(*this, user, request);
   if (!content) return;
-  const bool isHeld = handler.PromisesToStore && !cannotStore;
+  const uint64_t change = handler.PromisesToStore && canStore ? m_Archive->LastChange() : 0;
   if (TesselChat::CountsEachTime(request.Type) && !request.RequestId.empty()) {
-    std::vector<GivenAnswer>& answers = session.Who->Answers;
-    if (answers.size() >= Limits::MaxAnswers) answers.erase(answers.begin());
-    answers.push_back({std::hash<std::string>()(request.RequestId), isHeld ? m_Archive->LastChange() : 0,
-                       (*content)["desc"].AsString()});
+    if (user.Answers.size() >= Limits::MaxAnswers) user.Answers.erase(user.Answers.begin());
+    user.Answers.push_back({std::hash<std::string>()(request.RequestId), change, (*content)["desc"].AsString()});
   }
   const engine::Packet reply =
       Frame({.Content = std::move(*content), .Type = TypeMessage::RESULT, .RequestId = request.RequestId});
-  if (isHeld)
-    m_HeldReplies.push_back({m_Archive->LastChange(), session.Who->Kept.Id, reply});
+  if (change > 0)
+    m_HeldReplies.push_back({change, user.Kept.Id, reply});
   else
     m_Outbox->Send(session, reply);
 }
 
-// His connection went before he had the answer.
+// A game asks again by the same id when its connection broke before the answer came. The request mustn't count twice.
 bool ChatServer::AnswerAgain(const Session& session, const Message& request) {
   if (!TesselChat::CountsEachTime(request.Type) || request.RequestId.empty()) return false;
   const std::vector<GivenAnswer>& answers = session.Who->Answers;
   auto given = std::ranges::find(answers, std::hash<std::string>()(request.RequestId), &GivenAnswer::RequestId);
   if (given == answers.end()) return false;
-  if (!m_Archive->IsStored(given->Change)) return true;  // the answer is held, and goes to all his connections
+  if (!m_Archive->IsStored(given->Change)) return true;  // the held reply goes to all connections that he has by then
   JsonValue content = given->Refusal.empty() ? Success() : Refusal(given->Refusal.c_str());
   m_Outbox->Send(session,
                  Frame({.Content = std::move(content), .Type = TypeMessage::RESULT, .RequestId = request.RequestId}));
   return true;
-}
-
-void ChatServer::Dismiss(Session& session, const char* why, uint16_t code) {
-  if (session.IsDismissed) return;
-  engine::LogWarning("chat: player {} {} and is disconnected", session.Who ? session.Who->Kept.ExtId : session.Address,
-                     why);
-  m_Outbox->Close(session, code);
 }
 
 void ChatServer::SendStoredReplies() {
@@ -333,6 +336,7 @@ void ChatServer::SendStoredReplies() {
       m_Outbox->Send(*user, m_HeldReplies.front().Content);
 }
 
+// A gang's room has the gang's id.
 Reply ChatServer::EnterRoom(User& user, const Message& request) {
   const std::string& id = request.Content["roomId"].AsString();
   if (id.empty() || !Limits::IsPlain(id, Limits::LongestId)) return Refusal("OTHER");

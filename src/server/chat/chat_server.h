@@ -1,7 +1,7 @@
 #pragma once
-// The chat server of a region. Players, friendships, gangs and scores are documents in a database, and all of them are
-// in memory too; rooms and messages live as long as it runs. A player is told of a success only when it is stored.
-// chat_limits.h says what one player may cost.
+// The chat server of a region. Requests wait in a fair queue, and this class hands each to the part that it is for:
+// People, Rooms or Gangs. These keep everything in memory, and what has to outlive the program in a database, too. A
+// player is told of a success only once it is stored.
 #include <deque>
 
 #include "engine/core/event.h"
@@ -19,16 +19,16 @@ constexpr const char* TakenOver =
     "chat-database.";
 
 struct Options {
-  std::string Folder;      // of its database file and the players' reports
-  std::string DataFolder;  // of the list of who may not log in
+  std::string Folder;      // has the database's file and the players' reports
+  std::string DataFolder;  // has banned.txt
   std::string Database;    // the URL of a MongoDB server, in place of that file
-  bool Durable = false;
+  bool Durable = false;    // stored changes outlive a power cut, too
   uint16_t Port = 0;
-  uint16_t ServicePort = 0;      // attributes of players, what the game server asks, and leaderboards
-  std::string GameServer;        // where it wants to hear of gangs, such as http://127.0.0.1:6778; "" for nowhere
-  std::string Secret;            // by which the two know each other; without one, by being on the same machine
+  uint16_t ServicePort = 0;      // for what is asked over HTTP: attributes, leaderboards, and news of the game's rooms
+  std::string GameServer;        // is told of gangs, such as http://127.0.0.1:6778; "": nobody is
+  std::string Secret;            // proves to each other who the two servers are; "": being on the same machine does
   bool LoopbackOnly = true;      // only players of this machine
-  double SecondsOfStep = 0.008;  // for what players ask; the rest waits for the next step
+  double SecondsOfStep = 0.008;  // for requests; the others wait for the next step
 };
 
 class ChatServer : public engine::Living {
@@ -36,21 +36,21 @@ class ChatServer : public engine::Living {
   explicit ChatServer(Options options) : m_Options(std::move(options)) {}
   ~ChatServer() override;  // stores what is left
 
-  // What prevents it, in words for the operator, or "". The second opens neither a database nor a port.
+  // Both give "", or say to the operator what prevents the start. The second one gets its database and its port.
   std::string Start();
   std::string Start(std::shared_ptr<engine::DocumentStore> store, std::unique_ptr<engine::ServerTransport> transport,
                     std::unique_ptr<engine::StoreLease> lease = {});
-  std::string MoveFrom(const std::string& address);  // in place of Start: brings over what lies in another database
+  std::string MoveFrom(const std::string& address);  // in place of Start: copies another database into this one
   uint16_t Port() const { return m_Port; }
   uint16_t ServicePort() const { return m_Service->Port(); }
 
-  void Step();  // each frame
+  void Step();  // in each frame
   bool IsTakenOver() const {
     return m_Archive->IsTakenOver();
-  }  // by another chat with the same database: it has to end
-  engine::HttpReply Serve(const engine::HttpHead& head, const std::string& body);  // the service port; any thread
+  }  // another chat uses the database, so this one has to end
+  engine::HttpReply Serve(const engine::HttpHead& head, const std::string& body);  // the service; any thread may call
 
-  engine::Event<const Message&> OnAnalytics;  // events and profiles, which aren't kept
+  engine::Event<const Message&> OnAnalytics;  // events and profiles, which the chat only passes on
 
  private:
   struct Handler {
@@ -58,78 +58,78 @@ class ChatServer : public engine::Living {
     bool PromisesToStore = false;
   };
   struct HeldReply {
-    uint64_t Change;  // that has to be stored first
+    uint64_t Change;  // has to be stored first
     std::string UserId;
     engine::Packet Content;
   };
   static const std::map<TypeMessage, Handler>& Handlers();
 
-  // chat_server.cpp: connections, what they ask, and what they are sent
+  // chat_server.cpp
+  void ReadTime();
   void Queue(engine::TransportEvent event);
   void Serve(const engine::TransportEvent& event);
   void Greet(Session& session, const std::string& target);
-  void TakeLogin(Session& session, const std::string& frame);  // the first one, after the greeting
-  void Login(Session& session, std::string login);             // as somebody new when it isn't known
+  void TakeLogin(Session& session, const std::string& frame);
+  void Login(Session& session, std::string login);  // "": somebody new
   void Leave(Session& session);
-  void ApplyBans();
-  void TellHowMany();
-  void ReadDate();
-  void Answer(Session& session, const std::string& frame);
-  void Answer(Session& session, const Message& request, const Handler& handler);
-  bool AnswerAgain(const Session& session, const Message& request);
   static constexpr uint16_t PolicyViolation = 1008, TryAgainLater = 1013, Banned = 4003;  // why a connection is closed
   void Dismiss(Session& session, const char* why, uint16_t code = TryAgainLater);
+  void ApplyBans();
+  void LogHowManyPlay();
+
+  void Answer(Session& session, const std::string& frame);
+  void Answer(Session& session, const Message& request, const Handler& handler);
+  bool AnswerAgain(const Session& session, const Message& request);  // false: it is a new request
   void SendStoredReplies();
   Reply EnterRoom(User& user, const Message& request);
   Reply TellDate(User&, const Message&);
   Reply TakeAnalytics(User&, const Message& report);
   Reply CheckText(User&, const Message& request);
 
-  // kept.cpp: the database
+  // database.cpp
   std::shared_ptr<engine::DocumentStore> OpenStore(std::string& fault) const;
   std::string FindLeftBehind(engine::DocumentStore& store) const;
   std::string Load();
   std::string Import(const std::string& file);
 
-  // game_server.cpp: what the game server is told
+  // game_server.cpp
   Reply Kick(User& user, const Message& request);
   engine::Task<void> PassOn(Drav::KickRequest kick);
   engine::Task<void> TellOfGangs();
 
-  // service.cpp: over HTTP
+  // service.cpp
   bool IsGameServer(const engine::HttpHead& head) const;
-  std::optional<engine::HttpReply> Judge(const engine::HttpHead& head) const;  // before the body is read
+  std::optional<engine::HttpReply> Judge(const engine::HttpHead& head) const;  // refuses long bodies before they come
   engine::HttpReply WhenStored(uint64_t change) const;
-  User* FindCaller(const engine::HttpHead& head, std::string_view login);  // who may do something by it
+  User* FindCaller(const engine::HttpHead& head, std::string_view login);  // none when he may do nothing here
   engine::HttpReply SetUserAttribute(const engine::HttpHead& head, const engine::JsonValue& change);
   engine::HttpReply SetGangAttribute(const engine::JsonValue& change);
   engine::HttpReply SaveScore(const engine::HttpHead& head, const engine::JsonValue& score);
   engine::HttpReply ReadLeaderboard(const engine::HttpHead& head) const;
 
   const Options m_Options;
-  std::optional<engine::AccountKey> m_Identity;  // by which games know this chat wherever it runs
+  uint16_t m_Port = 0;
+  std::optional<engine::AccountKey> m_Identity;  // proves to games that this is the chat which knows them
   std::unique_ptr<Archive> m_Archive;
   std::unique_ptr<Leaderboards> m_Leaderboards;
   std::unique_ptr<engine::ServerTransport> m_Transport;
+
+  std::mutex m_Mutex;  // for everything below: a step and the workers of the service take turns
+  StepTime m_Time;
+  Drav::SettledDate m_Date{Limits::DateLasts};
   std::unique_ptr<Outbox> m_Outbox;
   std::unique_ptr<People> m_People;
   std::unique_ptr<Rooms> m_Rooms;
   std::unique_ptr<Gangs> m_Gangs;
-  std::unique_ptr<engine::HttpServer> m_Service;
-  uint16_t m_Port = 0;
-
-  std::mutex m_Mutex;  // for all that follows: a step and the service's workers take turns
-  StepTime m_Time;
-  double m_NextCount = 0;
-  size_t m_Playing = 0, m_MostPlaying = 0;  // connections after the login; the latter since the last count
-  Drav::SettledDate m_Date{Limits::DateLasts};
-
   engine::FairQueue<engine::TransportEvent> m_Queue;
   std::deque<HeldReply> m_HeldReplies;
-  std::set<std::string> m_BeingKicked;                // by user id: one question to the game server at a time
-  std::optional<std::vector<Drav::RoomNews>> m_News;  // that has just come
-
+  std::optional<std::vector<Drav::RoomNews>> m_News;  // has come since the last step
+  std::set<std::string> m_BeingKicked;  // players' ids; the game server is asked about each once at a time
   bool m_TellsOfGangs = false;
+  size_t m_Playing = 0, m_MostPlaying = 0;  // connections after their login: now, and at most since the last count
+  double m_NextCount = 0;
+
+  std::unique_ptr<engine::HttpServer> m_Service;  // ends first, as its workers use all of this
 };
 
 }  // namespace ChatHost

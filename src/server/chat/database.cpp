@@ -11,7 +11,7 @@ namespace ChatHost {
 
 using engine::JsonValue;
 
-struct FormerFile {  // users.json, in which earlier versions kept everything, and the logins themselves
+struct FormerFile {  // users.json, in which earlier versions kept everything, also the logins themselves
   CLASS(FormerFile, void)
   std::vector<UserRecord> Users;
   std::vector<Clan> Clans;
@@ -49,7 +49,7 @@ std::string ChatServer::Load() {
   if (!m_People->Load() || !m_Gangs->Load() || !m_Leaderboards->Load())
     return "The chat's database can't be read; the lines above say why.";
   if (const int64_t lastVisit = m_People->LastVisit()) m_Date.Resume((lastVisit + 1) * 86400);
-  ReadDate();
+  ReadTime();
   std::string fault = m_Options.Folder.empty() ? "" : Import(m_Options.Folder + "/users.json");
   m_People->Connect();
   m_Gangs->Connect();

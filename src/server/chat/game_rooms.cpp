@@ -1,5 +1,4 @@
-// The chat of the game's rooms. The game server says who plays in each, who hosts it and who is barred; the chat only
-// follows.
+// The part of Rooms that follows the game server: who plays in the game's rooms, who hosts them and who is barred.
 #include <algorithm>
 
 #include "server/chat/rooms.h"
@@ -9,7 +8,7 @@ namespace ChatHost {
 using engine::JsonValue;
 using TesselChat::Content;
 
-// None: the game server hasn't said yet that he plays there.
+// No answer yet: the game server hasn't said that he plays there.
 Reply Rooms::AnswerKnock(User& user, const std::string& roomId) {
   Room* room = Find(roomId);
   if (!room || !room->Game) return {};
@@ -21,7 +20,7 @@ Reply Rooms::AnswerKnock(User& user, const std::string& roomId) {
   return room->Plays(user) ? Reply(Enter(user, *room)) : Reply();
 }
 
-// A player may knock before the news of him is here, or while one of the servers starts anew.
+// The player's game may be faster than the news that he plays there. So he waits for it at the door.
 Reply Rooms::EnterGameRoom(User& user, const Message& request) {
   const std::string& id = request.Content["roomId"].AsString();
   if (Reply answer = AnswerKnock(user, id)) return answer;
@@ -64,7 +63,8 @@ void Rooms::Follow(const Drav::RoomNews& news) {
   Room& room = m_Rooms[news.Id];
   room.Id = news.Id;
   const Drav::RoomNews before = std::exchange(room.Game, news).value_or(Drav::RoomNews());
-  for (auto& [id, seconds] : news.Barred) {  // his game has left the chat's room by now, so the others get his name
+  // The others read who was removed. His game has left the chat's room by now, so they are sent his name, too.
+  for (auto& [id, seconds] : news.Barred) {
     const User* removed = m_People.Find(id);
     if (!removed || before.Barred.contains(id)) continue;
     const UserRecord& kept = removed->Kept;
@@ -78,13 +78,13 @@ void Rooms::Follow(const Drav::RoomNews& news) {
   for (const std::string& id : before.Players) {
     User* player = m_People.Find(id);
     if (!player || room.Plays(*player)) continue;
-    std::vector<std::string>& left = player->LeftRooms;  // without those that are gone, where anybody may be met
+    std::vector<std::string>& left = player->LeftRooms;
     std::erase_if(left, [&](const std::string& earlier) { return earlier == room.Id || !Find(earlier); });
     left.push_back(room.Id);
     if (left.size() > Limits::MaxLeftRooms) left.erase(left.begin());
   }
-  if (before.Players.size() != news.Players.size())
-    for (const std::string& id : news.Players)  // whose friends see how full it is
+  if (before.Players.size() != news.Players.size())  // the players' friends see how full the room is
+    for (const std::string& id : news.Players)
       if (const User* player = m_People.Find(id)) m_People.TellFriends(*player);
   for (const User* member : room.Members) {
     if (room.IsAdmin(*member) != (before.Host == member->Kept.Id))
@@ -92,8 +92,9 @@ void Rooms::Follow(const Drav::RoomNews& news) {
   }
 }
 
-// In a room of the game a changed game may give somebody else's id for its own. Elsewhere the chat has said who is who.
-bool Rooms::MayBeMet(const User& user, const std::string& roomId) {
+// In a room of the game, a changed game can pretend to be another player. So a report from there counts only for
+// players who were in it.
+bool Rooms::WasThere(const User& user, const std::string& roomId) {
   const Room* room = Find(roomId);
   return !room || !room->Game || room->Plays(user) || std::ranges::count(user.LeftRooms, roomId) > 0;
 }

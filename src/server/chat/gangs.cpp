@@ -29,7 +29,7 @@ bool Gangs::Load() {
 
 Gang* Gangs::Adopt(GangRecord record) {
   Clan& clan = record.Clan;
-  // A stop between two writes may have left a player in the gang that he was leaving, too.
+  // If the chat was killed while a player changed gangs, both may be stored with him. Only the first one keeps him.
   std::erase_if(clan.MembersExt, [&](const ClanMember& member) {
     const User* user = m_People.FindByExtId(member.ExtId);
     return user && user->InGang;
@@ -106,16 +106,15 @@ void Gangs::AddMember(Gang& gang, User& user, const char* role) {
   Changed(gang);
 }
 
-bool Gangs::Remove(Gang& gang, const std::string& extId) {
+void Gangs::Remove(Gang& gang, const std::string& extId) {
   std::vector<ClanMember>& members = gang.Clan.MembersExt;
   const bool wasOwner = OwnerOf(gang) == extId;
-  if (std::erase_if(members, [&](const ClanMember& member) { return member.ExtId == extId; }) == 0) return false;
+  if (std::erase_if(members, [&](const ClanMember& member) { return member.ExtId == extId; }) == 0) return;
   --m_Members;
   NoteLoss(extId, gang);
-  if (members.empty()) return Delete(gang), true;
+  if (members.empty()) return Delete(gang);
   if (wasOwner) members.front().Role = s_Owner;
   Changed(gang);
-  return true;
 }
 
 void Gangs::Delete(Gang& gang) {
@@ -137,7 +136,8 @@ void Gangs::NoteLoss(const std::string& extId, const Gang& gang) {
   m_Outbox.MakeDue(*user, GangList | GangRequests);
 }
 
-// When all places are taken, the gang gives way to which nobody has come for the longest time, if that is a month.
+// If all places are taken, this deletes the gang whose members have stayed away for the longest time. But a gang with a
+// visitor within the last month stays.
 bool Gangs::MakeRoom() {
   if (m_Gangs.size() < Limits::MaxGangs && m_Members < Limits::MaxMembersOfAllGangs) return true;
   auto lastVisit = [this](const auto& entry) {
@@ -203,7 +203,7 @@ void Gangs::BansChanged() {
   HasNewsForGameServer = true;
 }
 
-// While all gangs fit, the list holds them all; later the newest that still take members, and the largest.
+// The list holds all gangs while they fit. Later it holds the newest ones that still take members, and the largest.
 void Gangs::WriteList() {
   if (std::exchange(m_ListedChanges, m_Changes) == m_Changes) return;
   std::vector<Gang*> gangs;
@@ -236,7 +236,7 @@ std::string Gangs::AllText() const {
 
 engine::Packet Gangs::ListFor(const User& user) {
   WriteList();
-  // His gang, or those that he has asked, and his friends' gangs, where the list lacks them.
+  // If the list lacks his own gang, those that he has asked, or his friends' gangs, he gets them behind it.
   std::vector<Gang*> gangs = user.InGang ? std::vector{user.InGang} : user.AskedGangs;
   for (const std::string& extId : user.Kept.FriendIds)
     if (const User* other = m_People.FindByExtId(extId); other && other->InGang && !IsHidden(*other->InGang))
@@ -247,8 +247,7 @@ engine::Packet Gangs::ListFor(const User& user) {
   return own.empty() ? *m_ListFrame : Frame(TypeMessage::CLAN_LIST, m_List + own + "]");
 }
 
-// Members hear of a change at once. All others hear of it one after another, as far as the line allows, and then of
-// nothing more for a while.
+// A gang's members are sent the list at once when it changes, everybody else at most once a minute.
 void Gangs::TellBystanders() {
   if (m_ToldChanges == m_Changes || m_Time.Now < m_NextTelling || !m_Outbox.TellBystanders()) return;
   m_ToldChanges = m_Changes;
@@ -291,7 +290,8 @@ Reply Gangs::Found(User& user, const Message& request) {
   gang.Clan = std::move(clan);
   gang.Founded = UnixMilliseconds();
   AddMember(gang, user, s_Owner);
-  m_People.TellFriends(user, GangList);  // they may be waiting to join it, and who plays with him, too
+  // His friends and the players in his room may be waiting to join.
+  m_People.TellFriends(user, GangList);
   for (const Room* room : user.Rooms)
     if (room->Id != GlobalRoomId)
       for (const User* member : room->Members) m_Outbox.MakeDue(*member, GangList);
@@ -307,7 +307,7 @@ Reply Gangs::Ask(User& user, const Message& request) {
   if (gang->Requests.size() >= Limits::MaxRequestsOfGang) {
     std::vector<User*> askers;
     for (const JoinRequest& earlier : gang->Requests) askers.push_back(m_People.FindByExtId(earlier.From));
-    EndRequest(*gang, std::string(m_People.FirstToGiveWay(std::move(askers)).Kept.ExtId));
+    EndRequest(*gang, std::string(People::FirstToGiveWay(askers).Kept.ExtId));
   }
   gang->Requests.push_back({engine::random.Guid(), gang->Clan.ID, user.Kept.ExtId, user.Kept.Name});
   user.AskedGangs.push_back(gang);
@@ -329,8 +329,8 @@ Reply Gangs::AddExperience(User& user, const Message& request) {
   const int64_t xp = request.Content["xp"].AsInteger();
   const std::string& gangId = request.Content["clanId"].AsString();
   const std::string gift = engine::Fingerprint(request.RequestId);
-  // Whoever missed the answer asks again, also after the chat has started anew.
-  const Gang* gang = gangId.empty() ? user.InGang : Find(gangId);  // earlier games don't name it
+  const Gang* gang = gangId.empty() ? user.InGang : Find(gangId);  // games of earlier versions don't name it
+  // A game that missed the answer asks again, perhaps after the chat has started anew.
   if (gang && std::ranges::count(gang->Gifts, gift) > 0) return Success();
   if (!user.InGang || (!gangId.empty() && gangId != user.InGang->Clan.ID)) return Refusal("CLAN_USER_NOT_MEMBER");
   if (xp < 1 || xp > INT32_MAX) return Refusal("OTHER");
@@ -361,7 +361,7 @@ Reply Gangs::Accept(User& user, const Message& answer) {
       MakeRoom())
     AddMember(*gang, asker, s_Member);
   else
-    m_Outbox.MakeDue(user, GangRequests);  // it still stands
+    m_Outbox.MakeDue(user, GangRequests);  // the owner sees that the request still stands
   return {};
 }
 

@@ -1,6 +1,6 @@
 #pragma once
-// The players' gangs, which a game calls clans: who is in them, who wants to, and the list of them that everybody is
-// sent. Each gang has a document in the database, which follows its changes.
+// The players' gangs, which are called clans on the wire: who is in them, who wants to be, and the list of gangs that
+// everybody is sent. Each gang has a document in the database, which follows its changes.
 #include "server/chat/rooms.h"
 
 namespace ChatHost {
@@ -17,7 +17,7 @@ class Gangs {
 
   Gang* Find(const std::string& id);  // none when there is none
   void Changed(Gang& gang, bool concernsGameServer = true);
-  void BansChanged();                // so others may be hidden
+  void BansChanged();                // other gangs may be hidden now
   void TellBystanders();             // in each step
   std::string AllText() const;       // of all gangs, for the game server
   bool HasNewsForGameServer = true;  // false once it is being told
@@ -36,14 +36,14 @@ class Gangs {
 
  private:
   Gang* OwnGang(const User& user);        // one that he owns
-  bool IsHidden(const Gang& gang) const;  // as all its members are
+  bool IsHidden(const Gang& gang) const;  // all its members are
   void WriteText(Gang& gang);
 
   void AddMember(Gang& gang, User& user, const char* role);
-  bool Remove(Gang& gang, const std::string& extId);  // false: he was no member
+  void Remove(Gang& gang, const std::string& extId);
   void Delete(Gang& gang);
-  void NoteLoss(const std::string& extId, const Gang& gang);
-  bool MakeRoom();  // for one more member, and a gang of his own; false: there is none
+  void NoteLoss(const std::string& extId, const Gang& gang);  // he isn't in that gang any more
+  bool MakeRoom();  // for a gang and a member more; false: all places are in use
 
   bool EndRequest(Gang& gang, const std::string& askerExtId);  // false: there was none
   void RequestsChanged(Gang& gang, const std::string& askerExtId);
@@ -60,9 +60,11 @@ class Gangs {
   const StepTime& m_Time;
   std::map<std::string, Gang> m_Gangs;  // by id
   NameBook m_Names;
-  size_t m_Members = 0;                                            // of all gangs
-  uint64_t m_Changes = 1, m_ListedChanges = 0, m_ToldChanges = 1;  // the list and the bystanders may be behind
-  std::string m_List;                                              // without its closing bracket
+  size_t m_Members = 0;          // of all gangs
+  uint64_t m_Changes = 1;        // of any gang
+  uint64_t m_ListedChanges = 0;  // those that the list has
+  uint64_t m_ToldChanges = 1;    // those that everybody has heard of
+  std::string m_List;            // JSON without its closing bracket
   std::optional<engine::Packet> m_ListFrame;
   double m_NextTelling = 0;
 };

@@ -15,7 +15,7 @@ static int64_t EndOf(const std::string& name) {
   return std::strtoll(name.c_str() + (name.rfind('_') + 1), nullptr, 10);
 }
 
-// Those that ended long ago nobody asks for any more.
+// Nobody asks any more for a leaderboard that ended two months ago.
 static bool IsLongOver(const std::string& name, int64_t unixTime) {
   return EndOf(name) > 0 && EndOf(name) < unixTime - 60 * 86400;
 }
@@ -127,7 +127,7 @@ void Leaderboards::RemoveThoseLongOver(int64_t today) {
   std::vector<std::pair<std::string, std::string>> over;
   for (auto& [name, board] : m_Boards) {
     if (!IsLongOver(name, today * 86400)) continue;
-    board.Ranking.clear();  // else each removal would look for its row there
+    board.Ranking.clear();  // so that no removal has to look for its row there
     for (const auto& [userId, row] : board.Rows) over.emplace_back(name, userId);
   }
   for (; !over.empty(); over.pop_back()) Remove(over.back().first, over.back().second);

@@ -1,5 +1,5 @@
 #pragma once
-// The scores of the players' tournaments: who has how many points, by the leaderboard's name. Any thread may call.
+// The leaderboards of the players' tournaments: each has a name, and one row for each player. Any thread may call.
 #include <map>
 #include <mutex>
 #include <unordered_map>
@@ -19,32 +19,34 @@ class Leaderboards {
   bool Load();
 
   static bool IsValid(const LeaderboardEntry& entry);
-  // The names of tournaments end with the time at which they do. None lasts longer than some weeks.
+  // A leaderboard's name ends with the time at which its tournament does. False for one that ended long ago, or would
+  // last for longer than any does.
   static bool MayRun(const std::string& name, int64_t unixTime);
-  // The number of the change in the archive; none when there is no room for another score. By the date, in days since
-  // 1970, the scores of what ended long ago go.
+  // Gives the number of the change in the archive, or none when there is no room for another score. On each new day,
+  // which is counted since 1970, it deletes the leaderboards that ended long ago.
   std::optional<uint64_t> Save(LeaderboardEntry entry, int64_t today);
-  // Ranks those for whom this holds. The other scores are kept unseen, until the next call or until their owner saves a
-  // new one.
+  // Ranks only the players for whom `isShown` holds. The other scores are kept, but nobody sees them until the next
+  // call, or until their owner saves a new one.
   void Rank(const std::function<bool(const std::string& userId)>& isShown);
 
-  // Best first, with their positions; of equal ones, who got there first.
+  // The best first. Of two equal scores, the earlier one is ahead.
   std::vector<LeaderboardEntry> Top(const std::string& name, size_t count) const;
-  std::vector<LeaderboardEntry> Around(const std::string& name, const std::string& userId) const;  // else the last ones
-  // For himself. To his game, no score would mean that it has to begin anew, and that he gets no prize.
+  std::vector<LeaderboardEntry> Around(const std::string& name,
+                                       const std::string& userId) const;  // the last ones if he has no score
+  // A player's own score, also while it isn't ranked. If his game heard of none, it would begin anew and give no prize.
   std::optional<LeaderboardEntry> Of(const std::string& name, const std::string& userId) const;
   bool HasScoreOf(const std::string& userId) const;
 
  private:
   struct Row {
     LeaderboardEntry Entry;
-    int64_t Since = 0;  // grows with each change of any score
+    int64_t Since = 0;  // the later the points came, the larger
     uint64_t Change = 0;
   };
   struct Board {
     std::unordered_map<std::string, Row> Rows;  // by user id
-    std::vector<const Row*> Ranking;            // without those that only their owner sees
-    size_t PlaceOf(const Row& row) const;       // from 0; for one that isn't ranked, where it belongs
+    std::vector<const Row*> Ranking;            // the rows that are shown, the best first
+    size_t PlaceOf(const Row& row) const;       // from 0; also for a row that isn't ranked
     std::vector<LeaderboardEntry> Between(size_t first, size_t end) const;
   };
   static bool IsAhead(const Row* a, const Row* b);

@@ -15,8 +15,8 @@ namespace ChatHost {
 using engine::JsonValue;
 using TesselChat::Content;
 
-Rooms::Rooms(Outbox& outbox, People& people, const StepTime& time, std::string folder)
-    : m_Outbox(outbox), m_People(people), m_Time(time), m_Folder(std::move(folder)) {
+Rooms::Rooms(Outbox& outbox, People& people, const StepTime& time, std::string folderOfReports)
+    : m_Outbox(outbox), m_People(people), m_Time(time), m_Folder(std::move(folderOfReports)) {
   m_Outbox.Provide(Friends,
                    [this](const User& user) { return PeopleList(TypeMessage::GET_FRIENDS, user.Kept.FriendIds); });
   m_Outbox.Provide(Ignored,
@@ -110,11 +110,13 @@ Reply Rooms::LeaveRoom(User& user, const Message& request) {
   return {};
 }
 
-// For earlier games, which wait for no answer to what they write and report. Later ones read the answer alone.
-void Rooms::Notice(const User& user, const std::string& to, const char* what, const std::string& about) {
-  if (!Limits::IsPlain(to, Limits::LongestId)) return;
+// ---- Lines ----
+
+// Games of earlier versions read only this, and later ones only the answer to their request.
+void Rooms::Notice(const User& user, const std::string& roomId, const char* what, const std::string& about) {
+  if (!Limits::IsPlain(roomId, Limits::LongestId)) return;
   Message notice{.From = "SYSTEM",
-                 .To = to,
+                 .To = roomId,
                  .Content = Content({{"status", "SUCCESS"}, {"desc", what}}),
                  .Type = TypeMessage::MSG};
   if (!about.empty()) notice.Content.Set("userName", about);
@@ -129,7 +131,7 @@ Reply Rooms::Write(User& user, const Message& message) {
   const bool isPrivate = message.Type == TypeMessage::MSG_PRIVATE;
   User* receiver = isPrivate ? m_People.FindByExtId(message.To) : nullptr;
   Room* room = isPrivate ? nullptr : Find(message.To);
-  // The game shows conversations with friends only: what others write would fill the player's device, out of his sight.
+  // The game shows conversations with friends only. Private lines of others would fill the device without being seen.
   if (isPrivate && !(receiver && std::ranges::count(user.Kept.FriendIds, message.To))) return Refusal("NOT_A_FRIEND");
   if (isPrivate && receiver->Sessions.empty()) return Refusal("USER_AWAY");
   if (!isPrivate && !(room && std::ranges::count(user.Rooms, room))) return Refusal("OTHER");
@@ -159,7 +161,9 @@ Reply Rooms::Write(User& user, const Message& message) {
   return Success();
 }
 
-// What the operator reads in chat/reports.txt: who said what, and what to write into banned.txt.
+// ---- Reports ----
+
+// The operator reads in it who said what, and what to write into banned.txt.
 std::string Rooms::ReportText(const User& user, const User& reported, const Message& request) {
   constexpr ptrdiff_t around = 10;
   auto who = [](const User& whom) { return fmt::format("{} ({})", whom.Kept.Name, whom.Kept.ExtId); };
@@ -203,7 +207,7 @@ bool Rooms::KeepReport(const std::string& text) {
 Reply Rooms::Report(User& user, const Message& request) {
   const User* reported = m_People.FindByExtId(request.Content["userExtId"].AsString());
   const std::string& roomId = request.Content["roomId"].AsString();
-  if (!reported || !MayBeMet(*reported, roomId)) return Refusal("USER_NOT_FOUND");
+  if (!reported || !WasThere(*reported, roomId)) return Refusal("USER_NOT_FOUND");
   const std::string text = ReportText(user, *reported, request);
   if (!m_People.TakeDisk(user, text.size())) {
     Notice(user, roomId, "REPORT_LIMIT", reported->Kept.Name);

@@ -6,7 +6,7 @@
 
 namespace ChatHost {
 
-struct Line {  // that was written in a room
+struct Line {  // of a player, in a room
   std::string Id, From, Text;
   int64_t Time = 0;  // Unix milliseconds
 };
@@ -15,7 +15,7 @@ struct Room {
   std::string Id;
   std::deque<Line> LastLines;  // the newest last
   std::vector<User*> Members;
-  std::optional<Drav::RoomNews> Game;  // of the game's rooms: how the game server describes it
+  std::optional<Drav::RoomNews> Game;  // what the game server says of it; none: it is no room of the game
   Drav::AddressBudget FromAddress{Limits::IntoRoom};
   bool Plays(const User& user) const { return Game && std::ranges::count(Game->Players, user.Kept.Id) > 0; }
   bool IsAdmin(const User& user) const { return Game && Game->Host == user.Kept.Id; }
@@ -23,14 +23,14 @@ struct Room {
 
 class Rooms {
  public:
-  Rooms(Outbox& outbox, People& people, const StepTime& time, std::string folder);  // the folder of the reports
+  Rooms(Outbox& outbox, People& people, const StepTime& time, std::string folderOfReports);
 
   Room* Find(const std::string& id);                  // none when nobody is there
-  Reply EnterOwn(User& user, const std::string& id);  // everybody's room, or his gang's
+  Reply EnterOwn(User& user, const std::string& id);  // everybody's room, or that of his gang
   Reply EnterGameRoom(User& user, const Message& request);
   void Leave(User& user, const std::string& id);
 
-  void TakeNews(const std::vector<Drav::RoomNews>& news);  // of all rooms of the game
+  void TakeNews(const std::vector<Drav::RoomNews>& news);  // all rooms that the game has now
   void AnswerKnocks();                                     // in each step
 
   Reply ChangeLocation(User& user, const Message& request);
@@ -39,7 +39,7 @@ class Rooms {
   Reply Report(User& user, const Message& request);
 
  private:
-  struct Knock {  // of a player at a room of the game, before the news that he plays there
+  struct Knock {  // a player waits to enter a room of the game until the game server says that he plays there
     std::string UserId, RoomId, RequestId;
     double Until;
   };
@@ -48,7 +48,7 @@ class Rooms {
   engine::JsonValue Enter(User& user, Room& room);  // the answer
   void Send(const Room& room, const Message& message, const User* except = nullptr);
   void Announce(const Room& room, const User& user, TypeMessage what);
-  void Notice(const User& user, const std::string& to, const char* what, const std::string& about = "");
+  void Notice(const User& user, const std::string& roomId, const char* what, const std::string& about = "");
   std::vector<engine::Packet> PeopleList(TypeMessage type, const std::vector<std::string>& extIds) const;
 
   std::string ReportText(const User& user, const User& reported, const Message& request);
@@ -56,7 +56,7 @@ class Rooms {
 
   Reply AnswerKnock(User& user, const std::string& roomId);
   void Follow(const Drav::RoomNews& news);
-  bool MayBeMet(const User& user, const std::string& roomId);
+  bool WasThere(const User& user, const std::string& roomId);
 
   Outbox& m_Outbox;
   People& m_People;

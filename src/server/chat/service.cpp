@@ -1,4 +1,5 @@
-// What the chat answers over HTTP: to players their attributes and the leaderboards, to the game server the gangs.
+// What the chat answers over HTTP. Players set their attributes and use the leaderboards; the game server tells who is
+// in which room, and asks for the gangs.
 #include <charconv>
 
 #include "engine/core/log.h"
@@ -24,12 +25,12 @@ static bool IsRouteOfGameServer(const std::string& path, const std::string& rout
 bool ChatServer::IsGameServer(const engine::HttpHead& head) const {
   if (!m_Options.Secret.empty())
     return engine::Fingerprint(head.Header("X-Chat-Secret")) == engine::Fingerprint(m_Options.Secret);
-  // A proxy or a browser on this machine speaks for somebody far away.
+  // A proxy and a browser on this machine may pass on the request of a stranger.
   const bool speaksForAnother = !head.Header("X-Forwarded-For").empty() || !head.Header("Origin").empty();
   return head.Remote == engine::Seats::ProxyAddress && !speaksForAnother;
 }
 
-// Only the game server has much to say.
+// Only the game server may send a long body.
 std::optional<HttpReply> ChatServer::Judge(const engine::HttpHead& head) const {
   const std::string length = head.Header("Content-Length");
   const bool isShort = length.size() < 9 && std::atoi(length.c_str()) <= int(2 * Limits::MaxGangAttributes);
@@ -58,8 +59,8 @@ HttpReply ChatServer::Serve(const engine::HttpHead& head, const std::string& bod
     std::vector<Drav::PlayerNames> names;
     for (const Drav::RoomNews& room : news)
       for (const Drav::PlayerNames& given : room.NewNames) names.push_back(m_People->NamesOf(given));
-    std::erase_if(news,
-                  [this](const Drav::RoomNews& room) { return m_Gangs->Find(room.Id); });  // that room is the gang's
+    // A gang's room has the gang's id. No room of the game may take its place, or strangers could read in it.
+    std::erase_if(news, [this](const Drav::RoomNews& room) { return m_Gangs->Find(room.Id); });
     m_News = std::move(news);
     return {200, engine::Save(names, engine::PlainFormat)};
   }
@@ -96,9 +97,7 @@ HttpReply ChatServer::SetUserAttribute(const engine::HttpHead& head, const JsonV
   if (!SetAttribute(user->Kept.Attributes, change["key"].AsString(), change["value"].AsString(),
                     Limits::MaxUserAttributes))
     return HttpRefusal(400, "The key is no word, or the attributes are too long");
-  if (user->Kept.Attributes != before) {
-    m_People->Changed(*user);
-  }
+  if (user->Kept.Attributes != before) m_People->Changed(*user);
   const uint64_t last = m_Archive->LastChange();
   lock.unlock();
   return WhenStored(last);
@@ -118,7 +117,7 @@ HttpReply ChatServer::SetGangAttribute(const JsonValue& change) {
   return WhenStored(last);
 }
 
-// Everybody can read a score's id. It is the fingerprint of a login, and that is the proof.
+// User ids in scores are public. So the caller proves that the score is his by sending the login itself.
 HttpReply ChatServer::SaveScore(const engine::HttpHead& head, const JsonValue& score) {
   constexpr std::string_view scheme = "Bearer ";
   LeaderboardEntry entry;
@@ -140,17 +139,17 @@ HttpReply ChatServer::SaveScore(const engine::HttpHead& head, const JsonValue& s
     entry.userName = ShownName(ownName, user->InGang ? user->InGang->Clan.ClanTag : "", entry.userName);
   }
   if ((!before || before->userName != entry.userName) && CleanSpeak::CleanSpeakFilter::HidesBadWord(entry.userName))
-    entry.userName = ownName;  // which has passed
+    entry.userName = ownName;  // has passed the word lists
   const std::optional<uint64_t> change = m_Leaderboards->Save(std::move(entry), today);
   if (change) return WhenStored(*change);
   engine::LogWarning("chat: there are {} scores, and no room for more", Limits::MaxScores);
   return HttpRefusal(507, "There is no room for more scores");
 }
 
-// .../leaderboard/{name}/{what}?...
+// The path is .../leaderboard/{name}/{what}, where {what} is "player", "top" or "position".
 HttpReply ChatServer::ReadLeaderboard(const engine::HttpHead& head) const {
   constexpr std::string_view route = "/leaderboard/";
-  constexpr const char* none = R"({"status": "empty"})";  // no 404, which a browser would show as an error
+  constexpr const char* none = R"({"status": "empty"})";  // a browser would show a 404 as an error
   const size_t routeAt = head.Path.find(route), whatAt = head.Path.rfind('/');
   if (routeAt == std::string::npos || whatAt <= routeAt + route.size()) return {404, ""};
   const std::string name =
