@@ -36,30 +36,10 @@ uint64_t Archive::Put(const std::string& collection, std::string_view key, std::
   return ++m_Last;
 }
 
-uint64_t Archive::LastChange() const {
-  std::lock_guard lock(m_Mutex);
-  return m_Last;
-}
-
-bool Archive::IsStored(uint64_t change) const {
-  std::lock_guard lock(m_Mutex);
-  return m_Stored >= change;
-}
-
 bool Archive::WaitFor(uint64_t change, std::chrono::seconds most) const {
   std::unique_lock lock(m_Mutex);
   m_Written.wait_for(lock, most, [&] { return m_Stored >= change || m_IsFailing; });
   return m_Stored >= change;
-}
-
-bool Archive::IsFailing() const {
-  std::lock_guard lock(m_Mutex);
-  return m_IsFailing;
-}
-
-bool Archive::IsTakenOver() const {
-  std::lock_guard lock(m_Mutex);
-  return m_IsTakenOver;
 }
 
 void Archive::Run() {

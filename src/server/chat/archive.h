@@ -2,6 +2,7 @@
 // Writes the chat's documents into the database, on a thread of its own, so that players don't wait for it. Changes
 // have numbers, and a success is told once its number is stored. A change that can't be written now is tried again. Any
 // thread may call.
+#include <atomic>
 #include <chrono>
 #include <condition_variable>
 #include <map>
@@ -26,11 +27,11 @@ class Archive {
   uint64_t Put(const std::string& collection, std::string_view key, std::string json);
   uint64_t Remove(const std::string& collection, std::string_view key) { return Put(collection, key, ""); }
 
-  uint64_t LastChange() const;
-  bool IsStored(uint64_t change) const;  // and all before it
+  uint64_t LastChange() const { return m_Last; }
+  bool IsStored(uint64_t change) const { return m_Stored >= change; }  // and all before it
   bool WaitFor(uint64_t change, std::chrono::seconds most) const;
-  bool IsFailing() const;
-  bool IsTakenOver() const;  // another chat has the database now, and this one writes nothing any more
+  bool IsFailing() const { return m_IsFailing; }
+  bool IsTakenOver() const { return m_IsTakenOver; }  // another chat has the database now, and this one writes no more
 
  private:
   using Changes = std::map<std::pair<std::string, std::string>, std::string>;  // by collection and id; "" removes
@@ -43,8 +44,9 @@ class Archive {
   mutable std::mutex m_Mutex;
   mutable std::condition_variable m_Changed, m_Written;
   Changes m_Pending;
-  uint64_t m_Last = 0, m_Stored = 0;
-  bool m_IsFailing = false, m_IsTakenOver = false, m_Ends = false;
+  std::atomic<uint64_t> m_Last = 0, m_Stored = 0;
+  std::atomic<bool> m_IsFailing = false, m_IsTakenOver = false;
+  bool m_Ends = false;
   std::thread m_Thread{[this] { Run(); }};
 };
 

@@ -40,9 +40,9 @@ constexpr size_t MaxGangList = 256 * KB;
 constexpr Allowance BeingToldOfPeople{128 * KB, 8 * KB}, BeingToldOfGangs{2 * MaxGangList, 16 * KB};
 constexpr size_t ListsOfStep = 1024 * KB;  // for all connections
 
-// The list of gangs for players whom no change concerns: bytes for all of them, so that the server's line stays free.
-constexpr Allowance TellingBystanders{256 * KB, 2048 * KB};
-constexpr double TellingBystandersAgain = 60;  // seconds
+// GangNews: bytes for all players together, and how many seconds lie between two lists for the same one.
+constexpr Allowance GangNews{256 * KB, 2048 * KB};
+constexpr double GangNewsAgain = 60;
 
 // ---- Texts: in 16-bit units, as the game counts them; ids in bytes ----
 constexpr size_t ShortestName = GameConstants::PLAYER_NICKNAME_MIN_LENGTH,
@@ -52,7 +52,7 @@ constexpr size_t LongestId = 64, LongestPlace = 96, LongestIcon = 16, LongestSco
 constexpr size_t MaxUserAttributes = 256, MaxGangAttributes = 16 * KB;  // bytes of all attributes, as JSON
 
 // ---- Players ----
-constexpr size_t MaxUsers = 500000, MaxConnectionsOfUser = 4;
+constexpr size_t MaxUsers = 500000;
 constexpr size_t MaxFriends = 150, MaxIgnored = 150, MaxFriendRequests = 100;  // requests to him, and as many from him
 constexpr size_t MaxAnswers = 20;        // a player's latest answers, which his game may ask for again
 constexpr int LongAway = 30;             // days after which a player may be forgotten, and a gang make room for another

@@ -1,12 +1,8 @@
 #include "server/chat/chat_server.h"
 
 #include <algorithm>
-#include <chrono>
-#include <thread>
 
 #include "engine/core/log.h"
-#include "engine/net/http_client.h"
-#include "engine/platform/stop_signals.h"
 #include "engine/store/identity.h"
 #include "engine/text/unicode.h"
 #include "net/service/read_json.h"
@@ -19,6 +15,19 @@ using engine::JsonValue;
 using TesselChat::ChatIdentity;
 using TesselChat::Content;
 
+static Reply TellDate(ChatServer&, User&, const Message&) {
+  return Content({{"status", "SUCCESS"}, {"desc", ""}, {"date", UnixMilliseconds()}});
+}
+static Reply TakeAnalytics(ChatServer& chat, User&, const Message& report) {
+  chat.OnAnalytics(report);
+  return Success();
+}
+static Reply CheckText(ChatServer&, User&, const Message& request) {
+  const std::string& text = request.Content.AsString();
+  return Content(
+      {{"result", engine::UnitCount(text) > Limits::LongestMessage || CleanSpeakFilter::HidesBadWord(text)}});
+}
+
 const std::map<TypeMessage, ChatServer::Handler>& ChatServer::Handlers() {
   constexpr bool stores = true;  // so a success is told only once it is in the database
   auto to = [](auto part, auto handle) {
@@ -27,11 +36,12 @@ const std::map<TypeMessage, ChatServer::Handler>& ChatServer::Handlers() {
   auto people = [&](auto handle) { return to(&ChatServer::m_People, handle); };
   auto gangs = [&](auto handle) { return to(&ChatServer::m_Gangs, handle); };
   auto rooms = [&](auto handle) { return to(&ChatServer::m_Rooms, handle); };
+  Reply (People::* const endRequest)(User&, const Message&) = &People::EndFriendRequest;
   static const std::map<TypeMessage, Handler> handlers{
-      {TypeMessage::PING_PONG, {&ChatServer::TellDate}},
-      {TypeMessage::DATE_TIME, {&ChatServer::TellDate}},
-      {TypeMessage::CHECK_NICKNAME, {people(&People::CheckNickname)}},
-      {TypeMessage::UPDATE_USER_INFO, {people(&People::Rename), stores}},
+      {TypeMessage::PING_PONG, {TellDate}},
+      {TypeMessage::DATE_TIME, {TellDate}},
+      {TypeMessage::CHECK_NICKNAME, {people(&People::CheckName)}},
+      {TypeMessage::UPDATE_USER_INFO, {people(&People::CheckName), stores}},
       {TypeMessage::MSG, {rooms(&Rooms::Write)}},
       {TypeMessage::MSG_PRIVATE, {rooms(&Rooms::Write)}},
       {TypeMessage::CONNECT_TO_ROOM, {&ChatServer::EnterRoom}},
@@ -39,13 +49,13 @@ const std::map<TypeMessage, ChatServer::Handler>& ChatServer::Handlers() {
       {TypeMessage::KICK_USER, {&ChatServer::Kick}},
       {TypeMessage::REPORT_USER, {rooms(&Rooms::Report)}},
       {TypeMessage::CHANGE_LOCATION, {rooms(&Rooms::ChangeLocation)}},
-      {TypeMessage::CHECK_OBSCENT, {&ChatServer::CheckText}},
-      {TypeMessage::EVENT, {&ChatServer::TakeAnalytics}},
-      {TypeMessage::USER_PROFILE, {&ChatServer::TakeAnalytics}},
+      {TypeMessage::CHECK_OBSCENT, {CheckText}},
+      {TypeMessage::EVENT, {TakeAnalytics}},
+      {TypeMessage::USER_PROFILE, {TakeAnalytics}},
       {TypeMessage::SEND_FRIENDS_REQUEST, {people(&People::AskFriend), stores}},
       {TypeMessage::ACCEPT_FRIENDS_REQUEST, {people(&People::AcceptFriend), stores}},
-      {TypeMessage::DECLINE_FRIENDS_REQUEST, {people(&People::DeclineFriend)}},
-      {TypeMessage::REMOVE_SEND_FRIENDS_REQUEST, {people(&People::WithdrawFriend)}},
+      {TypeMessage::DECLINE_FRIENDS_REQUEST, {people(endRequest)}},
+      {TypeMessage::REMOVE_SEND_FRIENDS_REQUEST, {people(endRequest)}},
       {TypeMessage::REMOVE_FRIEND, {people(&People::RemoveFriend)}},
       {TypeMessage::ADD_BLACK_LIST, {people(&People::Ignore), stores}},
       {TypeMessage::REMOVE_BLACK_LIST, {people(&People::StopIgnoring)}},
@@ -54,66 +64,13 @@ const std::map<TypeMessage, ChatServer::Handler>& ChatServer::Handlers() {
       {TypeMessage::CLAN_REMOVE_JOIN_REQUEST, {gangs(&Gangs::Withdraw)}},
       {TypeMessage::CLAN_LEAVE, {gangs(&Gangs::Leave)}},
       {TypeMessage::CLAN_ADD_XP, {gangs(&Gangs::AddExperience), stores}},
-      {TypeMessage::CLAN_ADMIN_REQUEST_ACCEPT, {gangs(&Gangs::Accept)}},
-      {TypeMessage::CLAN_ADMIN_REQUEST_DECLINE, {gangs(&Gangs::Decline)}},
+      {TypeMessage::CLAN_ADMIN_REQUEST_ACCEPT, {gangs(&Gangs::AnswerRequest)}},
+      {TypeMessage::CLAN_ADMIN_REQUEST_DECLINE, {gangs(&Gangs::AnswerRequest)}},
       {TypeMessage::CLAN_ADMIN_KICK, {gangs(&Gangs::RemoveMember)}},
       {TypeMessage::CLAN_ADMIN_UPDATE_DESCRIPTION, {gangs(&Gangs::SetDescription), stores}},
       {TypeMessage::CLAN_ADMIN_TRANSFER_OWNERSHIP, {gangs(&Gangs::HandOver), stores}},
   };
   return handlers;
-}
-
-// After a start of the machine the database may come later than the chat.
-static std::string WaitUntilItAnswers(engine::DocumentStore& store) {
-  using Clock = std::chrono::steady_clock;
-  JsonValue ignored;
-  for (Clock::time_point nextLine{}; !StopRequested; std::this_thread::sleep_for(std::chrono::seconds(1))) {
-    const engine::StoreStatus status = store.Find("ChatUsers", "_id", "none", ignored);
-    if (status == engine::StoreStatus::Refused)
-      return "The chat's database refuses the login: check user, password and authSource in chat-database.";
-    if (status != engine::StoreStatus::Unavailable) return {};
-    if (Clock::now() < nextLine) continue;
-    nextLine = Clock::now() + std::chrono::minutes(1);
-    engine::LogWarning("chat: waiting for the database, which doesn't answer");
-  }
-  return "The chat was stopped while it waited for its database.";
-}
-
-std::string ChatServer::Start() {
-  std::string fault;
-  auto store = OpenStore(fault);
-  if (!fault.empty()) return fault;
-  if (!m_Options.Database.empty()) fault = WaitUntilItAnswers(*store);
-  if (fault.empty()) fault = FindLeftBehind(*store);
-  if (!fault.empty()) return fault;
-  std::unique_ptr<engine::StoreLease> lease;
-  if (!m_Options.Database.empty()) {
-    lease = std::make_unique<engine::StoreLease>(store);
-    const engine::StoreStatus status = lease->Take();
-    if (status == engine::StoreStatus::Duplicate) return TakenOver;
-    if (status != engine::StoreStatus::Ok) return "The chat's database can't be written; the lines above say why.";
-  }
-
-  engine::ListenOptions listen;
-  listen.Port = m_Options.Port;
-  listen.LoopbackOnly = m_Options.LoopbackOnly;
-  listen.Texts = true;
-  listen.MaxFrame = Limits::MaxFrame;
-  auto transport = engine::Listen(listen, fault, &m_Port);
-  if (!transport) return fault + "; --chat-port takes another";
-  fault = Start(std::move(store), std::move(transport), std::move(lease));
-  if (!fault.empty()) return fault;
-
-  engine::HttpServerOptions service;
-  service.Port = m_Options.ServicePort;
-  service.LoopbackOnly = m_Options.LoopbackOnly;
-  service.AnyOrigin = true;
-  service.Workers = 8;  // most of the time they wait for the database
-  service.MaxBody = Limits::MaxNews;
-  m_Service = engine::HttpServer::Start(
-      service, [this](const engine::HttpHead& head) { return Judge(head); },
-      [this](const engine::HttpHead& head, const std::string& body) { return Serve(head, body); }, fault);
-  return m_Service ? "" : fault + "; it is the one after --chat-port";
 }
 
 std::string ChatServer::Start(std::shared_ptr<engine::DocumentStore> store,
@@ -150,7 +107,7 @@ void ChatServer::Step() {
   m_Queue.Run(m_Options.SecondsOfStep, [this](const auto& turn) { Serve(turn.What); });
   if (m_News) m_Rooms->TakeNews(*std::exchange(m_News, {}));
   m_Rooms->AnswerKnocks();
-  m_Gangs->TellBystanders();
+  m_Gangs->SendNews();
   m_Outbox->SendDueLists();
   SendStoredReplies();
   m_Transport->Flush();
@@ -169,16 +126,17 @@ void ChatServer::ReadTime() {
 static size_t SizeInMemory(const engine::TransportEvent& event) { return event.Content.size() + Limits::FrameInMemory; }
 
 void ChatServer::Queue(engine::TransportEvent event) {
-  Session& session = m_Outbox->Sessions[event.Connection];
-  if (event.What == engine::TransportEvent::Kind::Opened) {
-    session.Id = event.Connection;
-    session.Address = event.Address;
-  }
+  if (event.What == engine::TransportEvent::Kind::Opened)
+    m_Outbox->Sessions[event.Connection] = {.Id = event.Connection, .Address = event.Address};
+  const auto found = m_Outbox->Sessions.find(event.Connection);
+  if (found == m_Outbox->Sessions.end()) return;  // the connection has ended already
+  Session& session = found->second;
   session.WaitingBytes += SizeInMemory(event);
   // The end of a connection waits behind what was asked before it, so that nothing of that is lost.
   if (event.What == engine::TransportEvent::Kind::Call && session.WaitingBytes > Limits::MaxWaiting) {
     session.WaitingBytes -= SizeInMemory(event);
-    return Dismiss(session, "asks too much");
+    if (!session.IsDismissed) engine::LogWarning("chat: too much waits from {}, who is disconnected", session.Address);
+    return m_Outbox->Close(session, TryAgainLater);
   }
   m_Queue.Add(session.Address, event.Connection, std::move(event));
 }
@@ -193,12 +151,15 @@ void ChatServer::Serve(const engine::TransportEvent& event) {
   }
   if (session.IsDismissed) return;
   const std::string text(event.Content.begin(), event.Content.end());
-  if (event.What == engine::TransportEvent::Kind::Opened)
-    Greet(session, text);
-  else if (session.Who)
-    Answer(session, text);
-  else
-    TakeLogin(session, text);
+  if (event.What == engine::TransportEvent::Kind::Opened) return Greet(session, text);
+  Message request;
+  const bool isRead = Drav::HasAtMostValues(text, Limits::MaxValues) && Drav::ReadJson(request, text).empty();
+  if (isRead && session.Who)
+    Answer(session, request);
+  else if (isRead && request.Type == TypeMessage::LOGIN)
+    Login(session, request.Content["userId"].AsString());
+  else if (!session.Who)
+    m_Outbox->Close(session, PolicyViolation);
 }
 
 void ChatServer::Greet(Session& session, const std::string& target) {
@@ -213,13 +174,6 @@ void ChatServer::Greet(Session& session, const std::string& target) {
   Login(session, std::move(login));
 }
 
-void ChatServer::TakeLogin(Session& session, const std::string& frame) {
-  Message request;
-  const bool isRead = Drav::HasAtMostValues(frame, Limits::MaxValues) && Drav::ReadJson(request, frame).empty();
-  if (!isRead || request.Type != TypeMessage::LOGIN) return m_Outbox->Close(session, PolicyViolation);
-  Login(session, request.Content["userId"].AsString());
-}
-
 void ChatServer::Login(Session& session, std::string login) {
   User* user = m_People->FindByLogin(login);
   if (m_People->IsBanned(user, session.Address)) return m_Outbox->Close(session, Banned);
@@ -231,12 +185,6 @@ void ChatServer::Login(Session& session, std::string login) {
   m_People->NoteVisit(*user, session.Address);
   session.Who = user;
   user->Sessions.push_back(&session);
-  m_MostPlaying = std::max(m_MostPlaying, ++m_Playing);
-  if (user->Sessions.size() > Limits::MaxConnectionsOfUser) {
-    Session& oldest = *user->Sessions.front();
-    Dismiss(oldest, "has too many connections");
-    Leave(oldest);
-  }
   TesselChat::UserModel model;
   model.UserId = login;
   model.UserName = user->Kept.Name;
@@ -253,7 +201,6 @@ void ChatServer::Leave(Session& session) {
   if (!session.Who) return;
   User& user = *std::exchange(session.Who, nullptr);
   std::erase(user.Sessions, &session);
-  --m_Playing;
   if (!user.Sessions.empty()) return;
   user.Location = TesselChat::UserLocation::Offline();
   while (!user.Rooms.empty()) m_Rooms->Leave(user, user.Rooms.back()->Id);
@@ -261,43 +208,31 @@ void ChatServer::Leave(Session& session) {
   if (user.IsVisitor) m_People->RemoveVisitor(user);
 }
 
-void ChatServer::Dismiss(Session& session, const char* why, uint16_t code) {
-  if (session.IsDismissed) return;
-  engine::LogWarning("chat: player {} {} and is disconnected", session.Who ? session.Who->Kept.ExtId : session.Address,
-                     why);
-  m_Outbox->Close(session, code);
-}
-
 // Nothing of a banned player is deleted, as the operator may take the ban back.
 void ChatServer::ApplyBans() {
   for (auto& [id, session] : m_Outbox->Sessions)
-    if (session.Who && m_People->IsBanned(session.Who, session.Address))
-      Dismiss(session, "is on the list of those who may not log in", Banned);
+    if (session.Who && m_People->IsBanned(session.Who, session.Address)) m_Outbox->Close(session, Banned);
   m_Leaderboards->Rank([this](const std::string& userId) {
     const User* user = m_People->Find(userId);
     return !user || !m_People->IsHidden(*user);
   });
-  m_Gangs->BansChanged();
+  m_Gangs->ListChanged();
 }
 
 void ChatServer::LogHowManyPlay() {
   constexpr double hour = 3600;
   if (m_Time.Now < m_NextCount) return;
-  if (std::exchange(m_NextCount, m_Time.Now + hour) > 0)
-    engine::LogInfo("chat: {} play now, and {} did at most in the last hour", m_Playing, m_MostPlaying);
-  m_MostPlaying = m_Playing;
+  if (std::exchange(m_NextCount, m_Time.Now + hour) == 0) return;  // the chat has just started
+  engine::LogInfo("chat: {} play now",
+                  std::ranges::count_if(m_Outbox->Sessions, [](auto& entry) { return entry.second.Who; }));
 }
 
 // ---- Requests ----
 
-void ChatServer::Answer(Session& session, const std::string& frame) {
-  Message request;
-  if (!Drav::HasAtMostValues(frame, Limits::MaxValues) || !Drav::ReadJson(request, frame).empty()) return;
-  const auto handler = Handlers().find(request.Type);
-  if (handler != Handlers().end() && !AnswerAgain(session, request)) Answer(session, request, handler->second);
-}
-
-void ChatServer::Answer(Session& session, const Message& request, const Handler& handler) {
+void ChatServer::Answer(Session& session, const Message& request) {
+  const auto found = Handlers().find(request.Type);
+  if (found == Handlers().end() || AnswerAgain(session, request)) return;
+  const Handler& handler = found->second;
   User& user = *session.Who;
   // A game that only looks whether this region answers enters everybody's room, too. So that alone stores nobody.
   const bool isKept = request.Type == TypeMessage::CONNECT_TO_ROOM || m_People->Keep(user);
@@ -309,8 +244,7 @@ void ChatServer::Answer(Session& session, const Message& request, const Handler&
     if (user.Answers.size() >= Limits::MaxAnswers) user.Answers.erase(user.Answers.begin());
     user.Answers.push_back({std::hash<std::string>()(request.RequestId), change, (*content)["desc"].AsString()});
   }
-  const engine::Packet reply =
-      Frame({.Content = std::move(*content), .Type = TypeMessage::RESULT, .RequestId = request.RequestId});
+  const engine::Packet reply = ResultFrame(std::move(*content), request.RequestId);
   if (change > 0)
     m_HeldReplies.push_back({change, user.Kept.Id, reply});
   else
@@ -324,9 +258,8 @@ bool ChatServer::AnswerAgain(const Session& session, const Message& request) {
   auto given = std::ranges::find(answers, std::hash<std::string>()(request.RequestId), &GivenAnswer::RequestId);
   if (given == answers.end()) return false;
   if (!m_Archive->IsStored(given->Change)) return true;  // the held reply goes to all connections that he has by then
-  JsonValue content = given->Refusal.empty() ? Success() : Refusal(given->Refusal.c_str());
   m_Outbox->Send(session,
-                 Frame({.Content = std::move(content), .Type = TypeMessage::RESULT, .RequestId = request.RequestId}));
+                 ResultFrame(given->Refusal.empty() ? Success() : Refusal(given->Refusal.c_str()), request.RequestId));
   return true;
 }
 
@@ -342,24 +275,8 @@ Reply ChatServer::EnterRoom(User& user, const Message& request) {
   if (id.empty() || !Limits::IsPlain(id, Limits::LongestId)) return Refusal("OTHER");
   const Gang* gang = m_Gangs->Find(id);
   if (gang && gang != user.InGang) return Refusal("CLAN_USER_NOT_MEMBER");
-  return gang || id == GlobalRoomId ? m_Rooms->EnterOwn(user, id) : m_Rooms->EnterGameRoom(user, request);
-}
-
-Reply ChatServer::TellDate(User&, const Message&) {
-  JsonValue answer = Success();
-  answer.Set("date", UnixMilliseconds());
-  return answer;
-}
-
-Reply ChatServer::TakeAnalytics(User&, const Message& report) {
-  OnAnalytics(report);
-  return Success();
-}
-
-Reply ChatServer::CheckText(User&, const Message& request) {
-  const std::string& text = request.Content.AsString();
-  return Content(
-      {{"result", engine::UnitCount(text) > Limits::LongestMessage || CleanSpeakFilter::HidesBadWord(text)}});
+  if (gang || id == GlobalRoomId) return m_Rooms->Enter(user, id);
+  return m_Rooms->EnterGameRoom(user, request);
 }
 
 }  // namespace ChatHost

@@ -7,6 +7,7 @@
 #include "engine/core/event.h"
 #include "engine/loop/task.h"
 #include "engine/net/fair_queue.h"
+#include "engine/net/http_client.h"
 #include "engine/net/http_server.h"
 #include "engine/net/token.h"
 #include "foundation/settled_date.h"
@@ -44,10 +45,8 @@ class ChatServer : public engine::Living {
   uint16_t Port() const { return m_Port; }
   uint16_t ServicePort() const { return m_Service->Port(); }
 
-  void Step();  // in each frame
-  bool IsTakenOver() const {
-    return m_Archive->IsTakenOver();
-  }  // another chat uses the database, so this one has to end
+  void Step();                                                   // in each frame
+  bool IsTakenOver() const { return m_Archive->IsTakenOver(); }  // another chat has the database: this one has to end
   engine::HttpReply Serve(const engine::HttpHead& head, const std::string& body);  // the service; any thread may call
 
   engine::Event<const Message&> OnAnalytics;  // events and profiles, which the chat only passes on
@@ -69,43 +68,34 @@ class ChatServer : public engine::Living {
   void Queue(engine::TransportEvent event);
   void Serve(const engine::TransportEvent& event);
   void Greet(Session& session, const std::string& target);
-  void TakeLogin(Session& session, const std::string& frame);
   void Login(Session& session, std::string login);  // "": somebody new
   void Leave(Session& session);
   static constexpr uint16_t PolicyViolation = 1008, TryAgainLater = 1013, Banned = 4003;  // why a connection is closed
-  void Dismiss(Session& session, const char* why, uint16_t code = TryAgainLater);
   void ApplyBans();
   void LogHowManyPlay();
 
-  void Answer(Session& session, const std::string& frame);
-  void Answer(Session& session, const Message& request, const Handler& handler);
+  void Answer(Session& session, const Message& request);
   bool AnswerAgain(const Session& session, const Message& request);  // false: it is a new request
   void SendStoredReplies();
   Reply EnterRoom(User& user, const Message& request);
-  Reply TellDate(User&, const Message&);
-  Reply TakeAnalytics(User&, const Message& report);
-  Reply CheckText(User&, const Message& request);
 
-  // database.cpp
+  // start.cpp
   std::shared_ptr<engine::DocumentStore> OpenStore(std::string& fault) const;
-  std::string FindLeftBehind(engine::DocumentStore& store) const;
   std::string Load();
   std::string Import(const std::string& file);
-
-  // game_server.cpp
-  Reply Kick(User& user, const Message& request);
-  engine::Task<void> PassOn(Drav::KickRequest kick);
-  engine::Task<void> TellOfGangs();
 
   // service.cpp
   bool IsGameServer(const engine::HttpHead& head) const;
   std::optional<engine::HttpReply> Judge(const engine::HttpHead& head) const;  // refuses long bodies before they come
   engine::HttpReply WhenStored(uint64_t change) const;
   User* FindCaller(const engine::HttpHead& head, std::string_view login);  // none when he may do nothing here
-  engine::HttpReply SetUserAttribute(const engine::HttpHead& head, const engine::JsonValue& change);
-  engine::HttpReply SetGangAttribute(const engine::JsonValue& change);
+  engine::HttpReply SetAttributeOf(bool isGang, const engine::HttpHead& head, const engine::JsonValue& change);
   engine::HttpReply SaveScore(const engine::HttpHead& head, const engine::JsonValue& score);
   engine::HttpReply ReadLeaderboard(const engine::HttpHead& head) const;
+  engine::Task<engine::HttpAnswer> Post(const char* path, std::string body) const;  // to the game server
+  engine::Task<void> TellOfGangs();
+  Reply Kick(User& user, const Message& request);
+  engine::Task<void> PassOn(Drav::KickRequest kick);
 
   const Options m_Options;
   uint16_t m_Port = 0;
@@ -126,7 +116,6 @@ class ChatServer : public engine::Living {
   std::optional<std::vector<Drav::RoomNews>> m_News;  // has come since the last step
   std::set<std::string> m_BeingKicked;  // players' ids; the game server is asked about each once at a time
   bool m_TellsOfGangs = false;
-  size_t m_Playing = 0, m_MostPlaying = 0;  // connections after their login: now, and at most since the last count
   double m_NextCount = 0;
 
   std::unique_ptr<engine::HttpServer> m_Service;  // ends first, as its workers use all of this

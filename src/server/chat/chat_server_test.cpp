@@ -281,7 +281,7 @@ TEST_CASE("a new name reaches whoever has the old one in a list") {
   CHECK(asked.Last(GET_FRIENDS_REQUEST).Items().at(0)["fromName"].AsString() == "Annie");
   CHECK(asker.Last(GET_SEND_FRIENDS_REQUEST).Items().at(0)["toName"].AsString() == "Annie");
   CHECK(engine::WriteJson(owner.Last(CLAN_ADMIN_REQUEST_LIST)).find("Annie") != std::string::npos);
-  chat.Step(Limits::TellingBystandersAgain);
+  chat.Step(Limits::GangNewsAgain);
   CHECK(engine::WriteJson(ann.Last(CLAN_LIST)).find("Boss") != std::string::npos);
 }
 
@@ -303,7 +303,7 @@ TEST_CASE("a gang that changes each second sends the others its list once a minu
     return Player::TextOf(frame).find("CLAN_LIST") != std::string::npos;
   };
   CHECK(std::ranges::count_if(ann.Frames, isList) <= 2);
-  chat.Step(Limits::TellingBystandersAgain);
+  chat.Step(Limits::GangNewsAgain);
   CHECK(descriptionFor(ann) == description);
 
   // Who may be waiting for it: friends, and who plays with him.

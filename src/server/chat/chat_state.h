@@ -1,5 +1,6 @@
 #pragma once
 // The chat's records: what it knows of players and gangs, and small functions that all its parts need.
+#include <chrono>
 #include <deque>
 #include <set>
 
@@ -46,6 +47,7 @@ struct GangRecord {  // the stored part of a gang
 struct Gang : GangRecord {
   std::string Text;       // its JSON in lists
   bool IsListed = false;  // in the list that everybody is sent
+  std::array<std::string, 2> Names() const { return {Clan.Name, "[" + Clan.ClanTag + "] " + Clan.Name}; }
 };
 
 struct Room;
@@ -89,23 +91,40 @@ enum List : uint8_t {  // the lists that a player is sent
   GangList = 8,
   GangRequests = 16,  // his own, and those to his gang
   AllLists = 31,
-  ListsOfPeople = Friends | FriendRequests | GangRequests,  // other players can change these all the time
+  GangNews = 32,  // GangList once more, for players whom no change concerned: it comes when the server's line has room
 };
 
-int64_t UnixMilliseconds();
-int64_t Today();  // days since 1970, by the machine's clock
-
 using Reply = std::optional<engine::JsonValue>;  // none: nobody waits for it, or it comes later
-engine::JsonValue Success();
-engine::JsonValue Refusal(const char* word);
-std::array<std::string, 2> ShownNames(const Clan& clan);  // alone, and behind the gang's tag
+inline engine::JsonValue Success() { return TesselChat::Content({{"status", "SUCCESS"}, {"desc", ""}}); }
+inline engine::JsonValue Refusal(const char* word) {
+  return TesselChat::Content({{"status", "ERROR"}, {"desc", word}});
+}
 
-engine::JsonValue ToJson(const Attributes& attributes);
+inline int64_t UnixMilliseconds() {
+  return std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::system_clock::now().time_since_epoch())
+      .count();
+}
+
+inline engine::JsonValue ToJson(const Attributes& attributes) {
+  engine::JsonValue json = engine::JsonValue::Record();
+  for (auto& [key, value] : attributes) json.Set(key, value);
+  return json;
+}
+
 // False, and nothing changes, for a key that is no word or for more than `most` bytes in all.
-bool SetAttribute(Attributes& attributes, const std::string& key, const std::string& value, size_t most);
+inline bool SetAttribute(Attributes& attributes, const std::string& key, const std::string& value, size_t most) {
+  auto isOfWord = [](char c) { return std::isalnum(uint8_t(c)) || c == '_' || c == '-'; };
+  if (key.empty() || key.starts_with('_') || !std::ranges::all_of(key, isOfWord)) return false;
+  Attributes changed = attributes;
+  changed[key] = value;
+  if (engine::WriteJson(ToJson(changed)).size() > most) return false;
+  attributes = std::move(changed);
+  return true;
+}
 
 // An earlier version may have stored more than this one sends.
-void KeepWhatFits(Attributes& attributes, size_t most);
-template <class T> void KeepFirst(std::vector<T>& list, size_t most) { list.resize(std::min(list.size(), most)); }
+inline void KeepWhatFits(Attributes& attributes, size_t most) {
+  for (auto& [key, value] : std::exchange(attributes, {})) SetAttribute(attributes, key, value, most);
+}
 
 }  // namespace ChatHost

@@ -9,11 +9,14 @@
 
 namespace ChatHost {
 
+DESCRIBE(GangRecord) { FIELDS(Clan, Requests, Gifts, Founded); }
+
 static constexpr const char *s_Owner = "owner", *s_Member = "member";
 
 Gangs::Gangs(Outbox& outbox, People& people, Rooms& rooms, Archive& archive, const StepTime& time)
     : m_Outbox(outbox), m_People(people), m_Rooms(rooms), m_Archive(archive), m_Time(time) {
-  m_Outbox.Provide(GangList, [this](const User& user) { return std::vector{ListFor(user)}; });
+  for (List list : {GangList, GangNews})
+    m_Outbox.Provide(list, [this](const User& user) { return std::vector{ListFor(user)}; });
   m_Outbox.Provide(GangRequests, [this](const User& user) { return RequestsOf(user); });
   m_People.OnChanged = [this](User& user) {
     if (user.InGang) Changed(*user.InGang);
@@ -37,11 +40,9 @@ Gang* Gangs::Adopt(GangRecord record) {
   if (m_Gangs.contains(clan.ID) || clan.MembersExt.empty()) return nullptr;
   if (!Limits::IsPlain(clan.Icon, Limits::LongestIcon)) clan.Icon.clear();
   KeepWhatFits(clan.Attributes, Limits::MaxGangAttributes);
-  KeepFirst(clan.MembersExt, Limits::MaxGangMembers);
-  KeepFirst(record.Requests, Limits::MaxRequestsOfGang);
   Gang& gang = m_Gangs[clan.ID];
   static_cast<GangRecord&>(gang) = std::move(record);
-  for (const std::string& name : ShownNames(gang.Clan)) m_Names.Add(name);
+  for (const std::string& name : gang.Names()) m_Names.Add(name);
   m_Members += gang.Clan.MembersExt.size();
   for (const ClanMember& member : gang.Clan.MembersExt)
     if (User* user = m_People.FindByExtId(member.ExtId)) user->InGang = &gang;
@@ -90,8 +91,7 @@ void Gangs::WriteText(Gang& gang) {
 }
 
 void Gangs::Changed(Gang& gang, bool concernsGameServer) {
-  ++m_Changes;
-  HasNewsForGameServer |= concernsGameServer;
+  ListChanged(concernsGameServer);
   WriteText(gang);
   Store(gang);
   for (const ClanMember& member : gang.Clan.MembersExt)
@@ -99,7 +99,7 @@ void Gangs::Changed(Gang& gang, bool concernsGameServer) {
 }
 
 void Gangs::AddMember(Gang& gang, User& user, const char* role) {
-  while (!user.AskedGangs.empty()) EndRequest(*user.AskedGangs.back(), user.Kept.ExtId);
+  while (!user.AskedGangs.empty()) EndRequest(*user.AskedGangs.back(), user);
   gang.Clan.MembersExt.push_back({user.Kept.ExtId, user.Kept.Name, role});
   user.InGang = &gang;
   ++m_Members;
@@ -108,24 +108,25 @@ void Gangs::AddMember(Gang& gang, User& user, const char* role) {
 
 void Gangs::Remove(Gang& gang, const std::string& extId) {
   std::vector<ClanMember>& members = gang.Clan.MembersExt;
+  const auto member = std::ranges::find(members, extId, &ClanMember::ExtId);
+  if (member == members.end()) return;
+  if (members.size() == 1) return Delete(gang);
   const bool wasOwner = OwnerOf(gang) == extId;
-  if (std::erase_if(members, [&](const ClanMember& member) { return member.ExtId == extId; }) == 0) return;
+  members.erase(member);
   --m_Members;
-  NoteLoss(extId, gang);
-  if (members.empty()) return Delete(gang);
   if (wasOwner) members.front().Role = s_Owner;
+  NoteLoss(extId, gang);
   Changed(gang);
 }
 
 void Gangs::Delete(Gang& gang) {
-  ++m_Changes;
-  HasNewsForGameServer = true;
+  while (!gang.Requests.empty()) EndRequest(gang, *m_People.FindByExtId(gang.Requests.back().From));
   m_Members -= gang.Clan.MembersExt.size();
-  for (const ClanMember& member : std::exchange(gang.Clan.MembersExt, {})) NoteLoss(member.ExtId, gang);
-  while (!gang.Requests.empty()) EndRequest(gang, std::string(gang.Requests.back().From));
-  for (const std::string& name : ShownNames(gang.Clan)) m_Names.Remove(name);
+  for (const ClanMember& member : gang.Clan.MembersExt) NoteLoss(member.ExtId, gang);
+  for (const std::string& name : gang.Names()) m_Names.Remove(name);
   m_Archive.Remove(Collection, gang.Clan.ID);
   m_Gangs.erase(m_Gangs.find(gang.Clan.ID));
+  ListChanged();
 }
 
 void Gangs::NoteLoss(const std::string& extId, const Gang& gang) {
@@ -158,17 +159,14 @@ bool Gangs::MakeRoom() {
 
 // ---- Requests to join ----
 
-bool Gangs::EndRequest(Gang& gang, const std::string& askerExtId) {
-  if (std::erase_if(gang.Requests, [&](const JoinRequest& request) { return request.From == askerExtId; }) == 0)
-    return false;
-  std::erase(m_People.FindByExtId(askerExtId)->AskedGangs, &gang);
-  RequestsChanged(gang, askerExtId);
-  return true;
+void Gangs::EndRequest(Gang& gang, User& asker) {
+  if (std::erase_if(gang.Requests, [&](auto& request) { return request.From == asker.Kept.ExtId; }) == 0) return;
+  std::erase(asker.AskedGangs, &gang);
+  RequestsChanged(gang, asker);
 }
 
-void Gangs::RequestsChanged(Gang& gang, const std::string& askerExtId) {
-  if (const User* asker = m_People.FindByExtId(askerExtId)) m_Outbox.MakeDue(*asker, GangRequests);
-  if (gang.Clan.MembersExt.empty()) return;
+void Gangs::RequestsChanged(Gang& gang, const User& asker) {
+  m_Outbox.MakeDue(asker, GangRequests);
   Store(gang);
   TellOwner(gang);
 }
@@ -198,9 +196,9 @@ bool Gangs::IsHidden(const Gang& gang) const {
   });
 }
 
-void Gangs::BansChanged() {
+void Gangs::ListChanged(bool concernsGameServer) {
   ++m_Changes;
-  HasNewsForGameServer = true;
+  HasNewsForGameServer |= concernsGameServer;
 }
 
 // The list holds all gangs while they fit. Later it holds the newest ones that still take members, and the largest.
@@ -248,10 +246,12 @@ engine::Packet Gangs::ListFor(const User& user) {
 }
 
 // A gang's members are sent the list at once when it changes, everybody else at most once a minute.
-void Gangs::TellBystanders() {
-  if (m_ToldChanges == m_Changes || m_Time.Now < m_NextTelling || !m_Outbox.TellBystanders()) return;
+void Gangs::SendNews() {
+  if (m_ToldChanges == m_Changes || m_Time.Now < m_NextNews) return;
   m_ToldChanges = m_Changes;
-  m_NextTelling = m_Time.Now + Limits::TellingBystandersAgain;
+  m_NextNews = m_Time.Now + Limits::GangNewsAgain;
+  for (auto& [id, session] : m_Outbox.Sessions)
+    if (session.Who) m_Outbox.MakeDue(session, GangNews);
 }
 
 // ---- What players ask ----
@@ -267,15 +267,17 @@ static const char* FaultInDescription(const std::string& description) {
 
 Reply Gangs::Found(User& user, const Message& request) {
   if (user.InGang) return Refusal("CLAN_USER_IN_CLAN");
-  Clan clan{.ID = engine::random.Guid(),
-            .Name = std::string(engine::Trim(request.Content["clanName"].AsString())),
-            .Icon = request.Content["clanIcon"].AsString(),
-            .ClanTag = request.Content["clanTag"].AsString(),
-            .Description = request.Content["clanDesc"].AsString()};
+  Gang gang;
+  gang.Founded = UnixMilliseconds();
+  const Clan& clan = gang.Clan = {.ID = engine::random.Guid(),
+                                  .Name = std::string(engine::Trim(request.Content["clanName"].AsString())),
+                                  .Icon = request.Content["clanIcon"].AsString(),
+                                  .ClanTag = request.Content["clanTag"].AsString(),
+                                  .Description = request.Content["clanDesc"].AsString()};
   auto isTaken = [this](const std::string& name) { return m_Names.Holds(name); };
   const size_t length = engine::UnitCount(clan.Name);
   if (length < Limits::ShortestName || length > Limits::LongestName || !Limits::IsPlain(clan.Name, Limits::LongestId) ||
-      engine::LooksOf(clan.Name)[0].empty() || std::ranges::any_of(ShownNames(clan), isTaken) ||
+      engine::LooksOf(clan.Name)[0].empty() || std::ranges::any_of(gang.Names(), isTaken) ||
       LooksLikeAdmin(clan.Name) || CleanSpeak::CleanSpeakFilter::HidesBadWord(clan.Name))
     return Refusal("CLAN_NAME_INVALID");
   if (engine::UnitCount(clan.ClanTag) > Limits::LongestTag) return Refusal("CLAN_TAG_TOO_LONG");
@@ -285,11 +287,8 @@ Reply Gangs::Found(User& user, const Message& request) {
   if (const char* fault = FaultInDescription(clan.Description)) return Refusal(fault);
   if (!Limits::IsPlain(clan.Icon, Limits::LongestIcon)) return Refusal("OTHER");
   if (!m_People.TakeDisk(user, Limits::DiskOfGang) || !MakeRoom()) return Refusal("CLAN_TOO_MANY");
-  for (const std::string& name : ShownNames(clan)) m_Names.Add(name);
-  Gang& gang = m_Gangs[clan.ID];
-  gang.Clan = std::move(clan);
-  gang.Founded = UnixMilliseconds();
-  AddMember(gang, user, s_Owner);
+  for (const std::string& name : gang.Names()) m_Names.Add(name);
+  AddMember(m_Gangs.emplace(clan.ID, std::move(gang)).first->second, user, s_Owner);
   // His friends and the players in his room may be waiting to join.
   m_People.TellFriends(user, GangList);
   for (const Room* room : user.Rooms)
@@ -303,20 +302,20 @@ Reply Gangs::Ask(User& user, const Message& request) {
   if (!gang) return Refusal("CLAN_NOT_FOUND");
   if (user.InGang) return Refusal("CLAN_USER_IN_CLAN");
   if (std::ranges::count(user.AskedGangs, gang)) return Refusal("CLAN_REQUEST_ACTIVE");
-  if (user.AskedGangs.size() >= Limits::MaxGangRequestsOfUser) EndRequest(*user.AskedGangs.front(), user.Kept.ExtId);
+  if (user.AskedGangs.size() >= Limits::MaxGangRequestsOfUser) EndRequest(*user.AskedGangs.front(), user);
   if (gang->Requests.size() >= Limits::MaxRequestsOfGang) {
     std::vector<User*> askers;
     for (const JoinRequest& earlier : gang->Requests) askers.push_back(m_People.FindByExtId(earlier.From));
-    EndRequest(*gang, std::string(People::FirstToGiveWay(askers).Kept.ExtId));
+    EndRequest(*gang, People::FirstToGiveWay(askers));
   }
   gang->Requests.push_back({engine::random.Guid(), gang->Clan.ID, user.Kept.ExtId, user.Kept.Name});
   user.AskedGangs.push_back(gang);
-  RequestsChanged(*gang, user.Kept.ExtId);
+  RequestsChanged(*gang, user);
   return Success();
 }
 
 Reply Gangs::Withdraw(User& user, const Message& request) {
-  if (Gang* gang = Find(request.Content["clanId"].AsString())) EndRequest(*gang, user.Kept.ExtId);
+  if (Gang* gang = Find(request.Content["clanId"].AsString())) EndRequest(*gang, user);
   return {};
 }
 
@@ -346,28 +345,19 @@ Reply Gangs::AddExperience(User& user, const Message& request) {
   return Success();
 }
 
-static const JoinRequest* AnsweredRequest(const Gang* gang, const Message& answer) {
-  if (!gang) return nullptr;
-  auto found = std::ranges::find(gang->Requests, answer.Content["requestId"].AsString(), &JoinRequest::ID);
-  return found == gang->Requests.end() ? nullptr : &*found;
-}
-
-Reply Gangs::Accept(User& user, const Message& answer) {
+Reply Gangs::AnswerRequest(User& user, const Message& answer) {
   Gang* gang = OwnGang(user);
-  const JoinRequest* request = AnsweredRequest(gang, answer);
-  if (!request) return {};
+  if (!gang) return {};
+  const auto request = std::ranges::find(gang->Requests, answer.Content["requestId"].AsString(), &JoinRequest::ID);
+  if (request == gang->Requests.end()) return {};
   User& asker = *m_People.FindByExtId(request->From);
-  if (gang->Clan.MembersExt.size() < Limits::MaxGangMembers && m_People.TakeDisk(asker, Limits::DiskOfMember) &&
-      MakeRoom())
+  if (answer.Type == TypeMessage::CLAN_ADMIN_REQUEST_DECLINE)
+    EndRequest(*gang, asker);
+  else if (gang->Clan.MembersExt.size() < Limits::MaxGangMembers && m_People.TakeDisk(asker, Limits::DiskOfMember) &&
+           MakeRoom())
     AddMember(*gang, asker, s_Member);
   else
     m_Outbox.MakeDue(user, GangRequests);  // the owner sees that the request still stands
-  return {};
-}
-
-Reply Gangs::Decline(User& user, const Message& answer) {
-  Gang* gang = OwnGang(user);
-  if (const JoinRequest* request = AnsweredRequest(gang, answer)) EndRequest(*gang, std::string(request->From));
   return {};
 }
 

@@ -17,10 +17,10 @@ class Gangs {
 
   Gang* Find(const std::string& id);  // none when there is none
   void Changed(Gang& gang, bool concernsGameServer = true);
-  void BansChanged();                // other gangs may be hidden now
-  void TellBystanders();             // in each step
-  std::string AllText() const;       // of all gangs, for the game server
-  bool HasNewsForGameServer = true;  // false once it is being told
+  void ListChanged(bool concernsGameServer = true);  // also when others are hidden from it
+  void SendNews();                                   // in each step
+  std::string AllText() const;                       // of all gangs, for the game server
+  bool HasNewsForGameServer = true;                  // false once it is being told
 
   Reply Found(User& user, const Message& request);
   Reply Ask(User& user, const Message& request);  // to join
@@ -28,8 +28,7 @@ class Gangs {
   Reply Leave(User& user, const Message& request);
   Reply AddExperience(User& user, const Message& request);
   // By the owner:
-  Reply Accept(User& user, const Message& request);
-  Reply Decline(User& user, const Message& request);
+  Reply AnswerRequest(User& user, const Message& request);  // accepts or declines it
   Reply RemoveMember(User& user, const Message& request);
   Reply SetDescription(User& user, const Message& request);
   Reply HandOver(User& user, const Message& request);
@@ -45,8 +44,8 @@ class Gangs {
   void NoteLoss(const std::string& extId, const Gang& gang);  // he isn't in that gang any more
   bool MakeRoom();  // for a gang and a member more; false: all places are in use
 
-  bool EndRequest(Gang& gang, const std::string& askerExtId);  // false: there was none
-  void RequestsChanged(Gang& gang, const std::string& askerExtId);
+  void EndRequest(Gang& gang, User& asker);
+  void RequestsChanged(Gang& gang, const User& asker);
   void TellOwner(const Gang& gang);  // of the requests to it
 
   void WriteList();
@@ -66,7 +65,7 @@ class Gangs {
   uint64_t m_ToldChanges = 1;    // those that everybody has heard of
   std::string m_List;            // JSON without its closing bracket
   std::optional<engine::Packet> m_ListFrame;
-  double m_NextTelling = 0;
+  double m_NextNews = 0;
 };
 
 }  // namespace ChatHost

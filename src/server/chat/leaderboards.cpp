@@ -90,7 +90,7 @@ std::optional<uint64_t> Leaderboards::Save(LeaderboardEntry entry, int64_t today
     const LeaderboardEntry& old = row.Entry;
     entry.points = std::max(entry.points, old.points);  // another device may have won less
     if (old.points == entry.points && old.userName == entry.userName && old.avatarUrl == entry.avatarUrl)
-      return row.Change;
+      return m_Archive.LastChange();
     std::erase(board.Ranking, &row);
   }
   if (isNew || row.Entry.points != entry.points) row.Since = ++m_LastSince;
@@ -98,7 +98,7 @@ std::optional<uint64_t> Leaderboards::Save(LeaderboardEntry entry, int64_t today
   board.Ranking.insert(board.Ranking.begin() + ptrdiff_t(board.PlaceOf(row)), &row);
   std::string document =
       fmt::format(R"({{"Since":{},"Entry":{}}})", row.Since, engine::Save(row.Entry, engine::PlainFormat));
-  return row.Change = m_Archive.Put(Collection, KeyOfScore(name, userId), std::move(document));
+  return m_Archive.Put(Collection, KeyOfScore(name, userId), std::move(document));
 }
 
 void Leaderboards::Rank(const std::function<bool(const std::string& userId)>& isShown) {

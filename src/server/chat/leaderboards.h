@@ -41,7 +41,6 @@ class Leaderboards {
   struct Row {
     LeaderboardEntry Entry;
     int64_t Since = 0;  // the later the points came, the larger
-    uint64_t Change = 0;
   };
   struct Board {
     std::unordered_map<std::string, Row> Rows;  // by user id

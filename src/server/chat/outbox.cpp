@@ -3,8 +3,7 @@
 namespace ChatHost {
 
 void Outbox::Close(Session& session, uint16_t code) {
-  session.IsDismissed = true;
-  m_Transport.Close(session.Id, code);
+  if (!std::exchange(session.IsDismissed, true)) m_Transport.Close(session.Id, code);
 }
 
 void Outbox::Send(const User& user, const engine::Packet& frame) {
@@ -23,42 +22,25 @@ void Outbox::MakeDue(Session& session, uint8_t lists) {
 void Outbox::SendDueLists() {
   size_t sent = 0;
   for (size_t left = m_Due.size(); left > 0 && sent < Limits::ListsOfStep; --left, m_Due.pop_front()) {
-    Session* session = Find(m_Due.front());
-    if (!session) continue;
-    uint8_t lists = session->DueLists;
-    if (session->BeingToldOfPeople.Left(m_Time.Now) <= 0) lists &= uint8_t(~ListsOfPeople);
-    if (session->BeingToldOfGangs.Left(m_Time.Now) <= 0) lists &= ListsOfPeople;
-    session->DueLists ^= lists;
-    if (session->DueLists) m_Due.push_back(session->Id);
-    for (auto& [list, write] : m_Writers)
-      if (lists & list) sent += SendList(*session, list);
+    const auto found = Sessions.find(m_Due.front());
+    if (found == Sessions.end() || found->second.IsDismissed) continue;
+    Session& session = found->second;
+    for (auto& [list, write] : m_Writers) {
+      Allowance& budget = list == GangNews                      ? m_GangNews
+                          : list == GangList || list == Ignored ? session.BeingToldOfGangs
+                                                                : session.BeingToldOfPeople;
+      if (!(session.DueLists & list) || budget.Left(m_Time.Now) <= 0) continue;
+      session.DueLists &= uint8_t(list == GangList ? ~(GangList | GangNews) : ~list);
+      size_t bytes = 0;
+      for (const engine::Packet& frame : write(*session.Who)) {
+        Send(session, frame);
+        bytes += frame.Encoded().size();
+      }
+      budget.Owe(double(bytes), m_Time.Now);
+      sent += bytes;
+    }
+    if (session.DueLists) m_Due.push_back(session.Id);
   }
-  for (; !m_Bystanders.empty() && m_TellingBystanders.Left(m_Time.Now) > 0; m_Bystanders.pop_front()) {
-    Session* session = Find(m_Bystanders.front());
-    if (session && session->Who && !(session->DueLists & GangList))
-      m_TellingBystanders.Owe(double(SendList(*session, GangList)), m_Time.Now);
-  }
-}
-
-bool Outbox::TellBystanders() {
-  if (!m_Bystanders.empty()) return false;
-  for (auto& [id, session] : Sessions) m_Bystanders.push_back(id);
-  return true;
-}
-
-Session* Outbox::Find(engine::ConnectionId connection) {
-  auto found = Sessions.find(connection);
-  return found == Sessions.end() || found->second.IsDismissed ? nullptr : &found->second;
-}
-
-size_t Outbox::SendList(Session& session, List list) {
-  size_t bytes = 0;
-  for (const engine::Packet& frame : m_Writers.at(list)(*session.Who)) {
-    Send(session, frame);
-    bytes += frame.Encoded().size();
-  }
-  (list & ListsOfPeople ? session.BeingToldOfPeople : session.BeingToldOfGangs).Owe(double(bytes), m_Time.Now);
-  return bytes;
 }
 
 static engine::Packet TextFrame(const std::string& text) {

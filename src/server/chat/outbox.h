@@ -25,9 +25,7 @@ class Outbox {
   using Writer = std::function<std::vector<engine::Packet>(const User& user)>;
 
   Outbox(engine::ServerTransport& transport, const StepTime& time) : m_Transport(transport), m_Time(time) {}
-  void Provide(List list, Writer write) {
-    m_Writers[list] = std::move(write);
-  }  // for each list, before anybody logs in
+  void Provide(List list, Writer write) { m_Writers[list] = std::move(write); }  // each list has one
 
   std::unordered_map<engine::ConnectionId, Session> Sessions;
   void Close(Session& session, uint16_t code);  // it stays in Sessions until the transport says that it has ended
@@ -39,22 +37,18 @@ class Outbox {
   void MakeDue(Session& session, uint8_t lists);
   void SendDueLists();  // in each step
 
-  // The list of gangs, for everybody whom its change doesn't concern: one after another, as far as the server's line
-  // allows. False: this is still going on for an earlier change.
-  bool TellBystanders();
-
  private:
-  Session* Find(engine::ConnectionId connection);  // none for one that has ended or is being closed
-  size_t SendList(Session& session, List list);    // its bytes
-
   engine::ServerTransport& m_Transport;
   const StepTime& m_Time;
   std::map<List, Writer> m_Writers;
-  std::deque<engine::ConnectionId> m_Due, m_Bystanders;
-  Allowance m_TellingBystanders = Limits::TellingBystanders;
+  std::deque<engine::ConnectionId> m_Due;  // connections with due lists take turns
+  Allowance m_GangNews = Limits::GangNews;
 };
 
 engine::Packet Frame(Message message);
 engine::Packet Frame(TypeMessage type, std::string_view content);  // that is JSON already
+inline engine::Packet ResultFrame(engine::JsonValue answer, const std::string& requestId) {
+  return Frame({.Content = std::move(answer), .Type = TypeMessage::RESULT, .RequestId = requestId});
+}
 
 }  // namespace ChatHost

@@ -4,7 +4,6 @@
 
 #include "engine/core/log.h"
 #include "engine/core/random.h"
-#include "engine/net/token.h"
 #include "net/service/word_filter.h"
 
 namespace ChatHost {
@@ -15,6 +14,8 @@ using TesselChat::Content;
 static bool Holds(const std::vector<std::string>& ids, const std::string& id) {
   return std::ranges::count(ids, id) > 0;
 }
+
+DESCRIBE(UserRecord) { FIELDS(Id, ExtId, Name, FriendIds, Ignored, Asked, Attributes, FirstVisit, LastVisit, Address); }
 
 People::People(Outbox& outbox, Archive& archive, const Leaderboards& leaderboards, const StepTime& time,
                const std::string& dataFolder)
@@ -31,18 +32,15 @@ bool People::Load() {
 User* People::Adopt(UserRecord record) {
   if (m_Users.contains(record.Id) || m_UsersByExtId.contains(record.ExtId)) return nullptr;
   KeepWhatFits(record.Attributes, Limits::MaxUserAttributes);
-  KeepFirst(record.FriendIds, Limits::MaxFriends);
-  KeepFirst(record.Ignored, Limits::MaxIgnored);
-  KeepFirst(record.Asked, Limits::MaxFriendRequests);
   User& user = m_Users[record.Id];
   user.Kept = std::move(record);
   m_UsersByExtId[user.Kept.ExtId] = &user;
   m_Names.Add(user.Kept.Name);
+  LastVisit = std::max(LastVisit, user.Kept.LastVisit);
   return &user;
 }
 
-// A friendship stands in both players' documents. After a kill only one of them may have been written; then it doesn't
-// count.
+// A friendship stands in both players' documents, and counts only then: a kill may come after the first one is written.
 void People::Connect() {
   for (auto& [id, user] : m_Users) {
     if (user.Kept.LastVisit == 0) NoteVisit(user, user.Kept.Address);  // an earlier version didn't
@@ -59,12 +57,6 @@ void People::Connect() {
   }
 }
 
-int64_t People::LastVisit() const {
-  int64_t last = 0;
-  for (auto& [id, user] : m_Users) last = std::max(last, user.Kept.LastVisit);
-  return last;
-}
-
 void People::Store(const User& user) {
   if (!user.IsVisitor) m_Archive.Put(Collection, user.Kept.Id, engine::Save(user.Kept, engine::PlainFormat));
 }
@@ -75,8 +67,6 @@ User* People::Find(const std::string& id) {
   auto found = m_Users.find(id);
   return found == m_Users.end() ? nullptr : &found->second;
 }
-
-User* People::FindByLogin(std::string_view login) { return Find(engine::Fingerprint(login)); }
 
 User* People::FindByExtId(const std::string& extId) const {
   auto found = m_UsersByExtId.find(extId);
@@ -177,8 +167,7 @@ void People::TellFriends(const User& user, uint8_t lists) {
     if (const User* other = FindByExtId(extId)) m_Outbox.MakeDue(*other, lists);
 }
 
-// A game comes to the chat before its player drives with others. Somebody who hasn't been here can't choose how the
-// others read him.
+// Every game comes to the chat before its player drives with others. So whoever is unknown here can't choose his name.
 Drav::PlayerNames People::NamesOf(const Drav::PlayerNames& given) {
   const User* user = Find(given.Id);
   Drav::PlayerNames names{given.Id, user ? user->Kept.ExtId : given.Id,
@@ -188,16 +177,9 @@ Drav::PlayerNames People::NamesOf(const Drav::PlayerNames& given) {
   return names;
 }
 
-Reply People::CheckNickname(User& user, const Message& request) {
-  return CheckName(user, request.Content["userName"].AsString(), false);
-}
-
-Reply People::Rename(User& user, const Message& request) {
-  return CheckName(user, request.Content["userName"].AsString(), true);
-}
-
-Reply People::CheckName(User& user, const std::string& given, bool rename) {
-  const std::string name(engine::FirstUnits(engine::Trim(given), 4 * Limits::LongestName));
+Reply People::CheckName(User& user, const Message& request) {
+  const std::string name(
+      engine::FirstUnits(engine::Trim(request.Content["userName"].AsString()), 4 * Limits::LongestName));
   JsonValue invalid = JsonValue::List();
   for (char32_t c : engine::Characters(name))
     if (!engine::IsLetter(c) && !engine::IsDigit(c) &&
@@ -217,14 +199,14 @@ Reply People::CheckName(User& user, const std::string& given, bool rename) {
   JsonValue answer = fault ? Refusal(fault) : Success();
   answer.Set("userName", name);
   answer.Set("invalid", invalid);
-  const bool isRenamed = !fault && rename && name != user.Kept.Name;
+  const bool isRenamed = !fault && request.Type == TypeMessage::UPDATE_USER_INFO && name != user.Kept.Name;
   if (isRenamed) user.Kept.Name = name;
   m_Names.Add(user.Kept.Name);
   if (isRenamed) Changed(user);
   return answer;
 }
 
-// ---- Friends ----
+// ---- Friends, and the ignored ----
 
 // The lists of both players name a request alike: "who>whom", by external ids.
 static JsonValue FriendRequestRecord(const UserRecord& from, const UserRecord& to) {
@@ -277,13 +259,12 @@ Reply People::AskFriend(User& user, const Message& request) {
   return Success();
 }
 
-bool People::EndFriendRequest(User& asker, User& asked) {
-  if (std::erase(asker.Kept.Asked, asked.Kept.ExtId) == 0) return false;
+void People::EndFriendRequest(User& asker, User& asked) {
+  if (std::erase(asker.Kept.Asked, asked.Kept.ExtId) == 0) return;
   std::erase(asked.AskedBy, &asker);
   Store(asker);
   m_Outbox.MakeDue(asker, FriendRequests);
   m_Outbox.MakeDue(asked, FriendRequests);
-  return true;
 }
 
 Reply People::AcceptFriend(User& user, const Message& request) {
@@ -308,14 +289,10 @@ JsonValue People::Befriend(User& asker, User& asked) {
   return Success();
 }
 
-Reply People::DeclineFriend(User& user, const Message& request) {
+Reply People::EndFriendRequest(User& user, const Message& request) {
   auto [who, whom] = PartiesOf(request);
-  if (User* asker = FindByExtId(who); asker && whom == user.Kept.ExtId) EndFriendRequest(*asker, user);
-  return {};
-}
-
-Reply People::WithdrawFriend(User& user, const Message& request) {
-  if (User* asked = FindByExtId(PartiesOf(request).second)) EndFriendRequest(user, *asked);
+  User *asker = FindByExtId(who), *asked = FindByExtId(whom);
+  if (asker && asked && (asker == &user || asked == &user)) EndFriendRequest(*asker, *asked);
   return {};
 }
 
@@ -329,8 +306,6 @@ Reply People::RemoveFriend(User& user, const Message& request) {
   }
   return {};
 }
-
-// ---- The ignored ----
 
 Reply People::Ignore(User& user, const Message& request) {
   const std::string& extId = request.Content["userExtId"].AsString();

@@ -1,6 +1,7 @@
 #pragma once
 // The players: how they are called, who are friends, who is ignored by whom, and who is banned. Each player has a
 // document in the database, which follows his changes.
+#include "engine/net/token.h"
 #include "net/service/ban_list.h"
 #include "server/chat/leaderboards.h"
 #include "server/chat/names.h"
@@ -17,14 +18,14 @@ class People {
   bool Load();                     // false: not all could be read
   User* Adopt(UserRecord record);  // from the database or a file; none when somebody has his ids
   void Connect();                  // once all are there: friends and requests
-  int64_t LastVisit() const;       // of anybody
+  int64_t LastVisit = 0;           // of anybody when the chat started
 
   std::function<void(User&)> OnChanged;  // a player's name or attributes
 
   // These give nothing for nobody. Everybody may know a player's id, which is the fingerprint of his login, and his
   // external id, by which the game knows him. The login is his secret.
   User* Find(const std::string& id);
-  User* FindByLogin(std::string_view login);
+  User* FindByLogin(std::string_view login) { return Find(engine::Fingerprint(login)); }
   User* FindByExtId(const std::string& extId) const;
 
   // Whoever logs in for the first time is a visitor. He is stored only when he asks for something, as many games only
@@ -50,21 +51,18 @@ class People {
   // Where too many ask, one of the address with the most askers gives way: the one who has waited longest.
   static User& FirstToGiveWay(const std::vector<User*>& askers);
 
-  Reply CheckNickname(User& user, const Message& request);
-  Reply Rename(User& user, const Message& request);
+  Reply CheckName(User& user, const Message& request);  // and take it, if the request is UPDATE_USER_INFO
   Reply AskFriend(User& user, const Message& request);
   Reply AcceptFriend(User& user, const Message& request);
-  Reply DeclineFriend(User& user, const Message& request);
-  Reply WithdrawFriend(User& user, const Message& request);
+  Reply EndFriendRequest(User& user, const Message& request);  // which he made or got
   Reply RemoveFriend(User& user, const Message& request);
   Reply Ignore(User& user, const Message& request);
   Reply StopIgnoring(User& user, const Message& request);
 
  private:
   bool IsPasserBy(const User& user) const;
-  Reply CheckName(User& user, const std::string& name, bool rename);
   engine::JsonValue Befriend(User& asker, User& asked);  // the answer
-  bool EndFriendRequest(User& asker, User& asked);       // false: there was none
+  void EndFriendRequest(User& asker, User& asked);
   std::vector<engine::Packet> FriendRequestsOf(const User& user) const;
 
   Outbox& m_Outbox;

@@ -17,10 +17,8 @@ using TesselChat::Content;
 
 Rooms::Rooms(Outbox& outbox, People& people, const StepTime& time, std::string folderOfReports)
     : m_Outbox(outbox), m_People(people), m_Time(time), m_Folder(std::move(folderOfReports)) {
-  m_Outbox.Provide(Friends,
-                   [this](const User& user) { return PeopleList(TypeMessage::GET_FRIENDS, user.Kept.FriendIds); });
-  m_Outbox.Provide(Ignored,
-                   [this](const User& user) { return PeopleList(TypeMessage::GET_BLACK_LIST, user.Kept.Ignored); });
+  for (List list : {Friends, Ignored})
+    m_Outbox.Provide(list, [this, list](const User& user) { return PeopleList(user, list); });
 }
 
 Room* Rooms::Find(const std::string& id) {
@@ -30,9 +28,9 @@ Room* Rooms::Find(const std::string& id) {
 
 // ---- Where players are ----
 
-std::vector<engine::Packet> Rooms::PeopleList(TypeMessage type, const std::vector<std::string>& extIds) const {
+std::vector<engine::Packet> Rooms::PeopleList(const User& of, List list) const {
   std::vector<TesselChat::User> people;
-  for (const std::string& extId : extIds) {
+  for (const std::string& extId : list == Friends ? of.Kept.FriendIds : of.Kept.Ignored) {
     const User* user = m_People.FindByExtId(extId);
     if (!user) continue;
     TesselChat::User& record =
@@ -42,7 +40,8 @@ std::vector<engine::Packet> Rooms::PeopleList(TypeMessage type, const std::vecto
       record.UserLocation->MaxPlayers = room->second.Game->Size;
     }
   }
-  return {Frame(type, engine::Save(people, TesselChat::WireFormat))};
+  return {Frame(list == Friends ? TypeMessage::GET_FRIENDS : TypeMessage::GET_BLACK_LIST,
+                engine::Save(people, TesselChat::WireFormat))};
 }
 
 Reply Rooms::ChangeLocation(User& user, const Message& request) {
@@ -61,7 +60,7 @@ Reply Rooms::ChangeLocation(User& user, const Message& request) {
 
 // ---- Who comes and goes ----
 
-JsonValue Rooms::MemberRecord(const Room& room, const User& user) {
+static JsonValue MemberRecord(const Room& room, const User& user) {
   return Content(
       {{"extId", user.Kept.ExtId}, {"name", user.Kept.Name}, {"online", true}, {"admin", room.IsAdmin(user)}});
 }
@@ -77,13 +76,9 @@ void Rooms::Announce(const Room& room, const User& user, TypeMessage what) {
     Send(room, {.To = room.Id, .Content = MemberRecord(room, user), .Type = what}, &user);
 }
 
-Reply Rooms::EnterOwn(User& user, const std::string& id) {
+JsonValue Rooms::Enter(User& user, const std::string& id) {
   Room& room = m_Rooms[id];
   room.Id = id;
-  return Enter(user, room);
-}
-
-JsonValue Rooms::Enter(User& user, Room& room) {
   if (!std::ranges::count(user.Rooms, &room)) {
     if (room.Id != GlobalRoomId && !room.FromAddress.Take(user.Kept.Address, 1, m_Time.Now)) return Refusal("FLOOD");
     room.Members.push_back(&user);
@@ -108,6 +103,89 @@ void Rooms::Leave(User& user, const std::string& roomId) {
 Reply Rooms::LeaveRoom(User& user, const Message& request) {
   Leave(user, request.Content["roomId"].AsString());
   return {};
+}
+
+// ---- The rooms of the game follow the game server ----
+
+// No answer yet: the game server hasn't said that he plays there.
+Reply Rooms::AnswerKnock(User& user, const std::string& roomId) {
+  Room* room = Find(roomId);
+  if (!room || !room->Game) return {};
+  if (auto barred = room->Game->Barred.find(user.Kept.Id); barred != room->Game->Barred.end()) {
+    JsonValue refusal = Refusal("KICK");
+    refusal.Set("time", int64_t(barred->second) * 1000);
+    return refusal;
+  }
+  return room->Plays(user) ? Reply(Enter(user, roomId)) : Reply();
+}
+
+// The player's game may be faster than the news that he plays there. So he waits for it at the door.
+Reply Rooms::EnterGameRoom(User& user, const Message& request) {
+  const std::string& id = request.Content["roomId"].AsString();
+  if (Reply answer = AnswerKnock(user, id)) return answer;
+  std::erase_if(m_Knocks, [&](const Knock& knock) { return knock.UserId == user.Kept.Id; });  // he plays in one only
+  m_Knocks.push_back({user.Kept.Id, id, request.RequestId, m_Time.Now + Limits::KnockSeconds});
+  return {};
+}
+
+void Rooms::AnswerKnocks() {
+  std::erase_if(m_Knocks, [this](const Knock& knock) {
+    User* user = m_People.Find(knock.UserId);
+    if (!user) return true;
+    Reply answer = AnswerKnock(*user, knock.RoomId);
+    if (!answer && m_Time.Now < knock.Until) return false;
+    m_Outbox.Send(*user, ResultFrame(answer ? std::move(*answer) : Refusal("OTHER"), knock.RequestId));
+    return true;
+  });
+}
+
+void Rooms::TakeNews(const std::vector<Drav::RoomNews>& news) {
+  std::set<std::string_view> known;
+  for (const Drav::RoomNews& room : news) {
+    if (room.Id == GlobalRoomId) continue;
+    known.insert(room.Id);
+    Follow(room);
+  }
+  for (auto room = m_Rooms.begin(); room != m_Rooms.end();) {
+    const auto next = std::next(room);
+    if (room->second.Game && !known.contains(room->first)) {
+      while (!room->second.Members.empty()) Leave(*room->second.Members.back(), room->first);
+      m_Rooms.erase(room);
+    }
+    room = next;
+  }
+}
+
+void Rooms::Follow(const Drav::RoomNews& news) {
+  Room& room = m_Rooms[news.Id];
+  room.Id = news.Id;
+  const Drav::RoomNews before = std::exchange(room.Game, news).value_or(Drav::RoomNews());
+  // The others read who was removed. His game has left the chat's room by now, so they are sent his name, too.
+  for (auto& [id, seconds] : news.Barred) {
+    const User* removed = m_People.Find(id);
+    if (!removed || before.Barred.contains(id)) continue;
+    const UserRecord& kept = removed->Kept;
+    Send(room, {.To = room.Id,
+                .Content = Content(
+                    {{"result", true}, {"kickUserExtId", kept.ExtId}, {"roomId", room.Id}, {"name", kept.Name}}),
+                .Type = TypeMessage::KICK_USER});
+  }
+  for (User* member : std::vector(room.Members))
+    if (!room.Plays(*member)) Leave(*member, room.Id);
+  for (const std::string& id : before.Players) {
+    User* player = m_People.Find(id);
+    if (!player || room.Plays(*player)) continue;
+    std::vector<std::string>& left = player->LeftRooms;
+    std::erase_if(left, [&](const std::string& earlier) { return earlier == room.Id || !Find(earlier); });
+    left.push_back(room.Id);
+    if (left.size() > Limits::MaxLeftRooms) left.erase(left.begin());
+  }
+  if (before.Players.size() != news.Players.size())  // the players' friends see how full the room is
+    for (const std::string& id : news.Players)
+      if (const User* player = m_People.Find(id)) m_People.TellFriends(*player);
+  for (const User* member : room.Members)
+    if (room.IsAdmin(*member) != (before.Host == member->Kept.Id))
+      Send(room, {.To = room.Id, .Content = MemberRecord(room, *member), .Type = TypeMessage::CONNECT_TO_ROOM});
 }
 
 // ---- Lines ----
@@ -163,6 +241,13 @@ Reply Rooms::Write(User& user, const Message& message) {
 
 // ---- Reports ----
 
+// In a room of the game, a changed game can pretend to be another player. So a report from there counts only for
+// players who were in it.
+bool Rooms::WasThere(const User& user, const std::string& roomId) {
+  const Room* room = Find(roomId);
+  return !room || !room->Game || room->Plays(user) || std::ranges::count(user.LeftRooms, roomId) > 0;
+}
+
 // The operator reads in it who said what, and what to write into banned.txt.
 std::string Rooms::ReportText(const User& user, const User& reported, const Message& request) {
   constexpr ptrdiff_t around = 10;
@@ -176,11 +261,9 @@ std::string Rooms::ReportText(const User& user, const User& reported, const Mess
                                  date(UnixMilliseconds()), quoted(roomId, Limits::LongestId), who(user), who(reported),
                                  quoted(request.Content["desc"].AsString(), Limits::LongestDescription),
                                  reported.Kept.Id, reported.Kept.Address.empty() ? "" : "or " + reported.Kept.Address);
-  if (reported.InGang) {
-    const Clan& clan = reported.InGang->Clan;
-    text += fmt::format("  his gang: {}, {}\n", quoted(ShownNames(clan)[1], Limits::LongestDescription),
-                        quoted(clan.Description, Limits::LongestDescription));
-  }
+  if (reported.InGang)
+    text += fmt::format("  his gang: {}, {}\n", quoted(reported.InGang->Names()[1], Limits::LongestDescription),
+                        quoted(reported.InGang->Clan.Description, Limits::LongestDescription));
   const Room* room = Find(roomId);
   if (!room || !std::ranges::count(user.Rooms, room)) return text;
   const std::deque<Line>& lines = room->LastLines;
@@ -200,8 +283,7 @@ bool Rooms::KeepReport(const std::string& text) {
   const std::string file = m_Folder + "/reports.txt";
   std::error_code missing;
   if (std::filesystem::file_size(file, missing) > Limits::MaxReports && !missing) engine::SetFileAside(file, "full");
-  std::ofstream reports(file, std::ios::app);
-  return bool(reports << text << std::flush);
+  return bool(std::ofstream(file, std::ios::app) << text << std::flush);
 }
 
 Reply Rooms::Report(User& user, const Message& request) {

@@ -25,8 +25,8 @@ class Rooms {
  public:
   Rooms(Outbox& outbox, People& people, const StepTime& time, std::string folderOfReports);
 
-  Room* Find(const std::string& id);                  // none when nobody is there
-  Reply EnterOwn(User& user, const std::string& id);  // everybody's room, or that of his gang
+  Room* Find(const std::string& id);                           // none when nobody is there
+  engine::JsonValue Enter(User& user, const std::string& id);  // the answer
   Reply EnterGameRoom(User& user, const Message& request);
   void Leave(User& user, const std::string& id);
 
@@ -44,15 +44,13 @@ class Rooms {
     double Until;
   };
 
-  static engine::JsonValue MemberRecord(const Room& room, const User& user);
-  engine::JsonValue Enter(User& user, Room& room);  // the answer
   void Send(const Room& room, const Message& message, const User* except = nullptr);
   void Announce(const Room& room, const User& user, TypeMessage what);
   void Notice(const User& user, const std::string& roomId, const char* what, const std::string& about = "");
-  std::vector<engine::Packet> PeopleList(TypeMessage type, const std::vector<std::string>& extIds) const;
+  std::vector<engine::Packet> PeopleList(const User& of, List list) const;  // his friends, or the ignored
 
-  std::string ReportText(const User& user, const User& reported, const Message& request);
   bool KeepReport(const std::string& text);
+  std::string ReportText(const User& user, const User& reported, const Message& request);
 
   Reply AnswerKnock(User& user, const std::string& roomId);
   void Follow(const Drav::RoomNews& news);

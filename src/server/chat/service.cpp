@@ -1,9 +1,8 @@
-// What the chat answers over HTTP. Players set their attributes and use the leaderboards; the game server tells who is
-// in which room, and asks for the gangs.
+// What the chat says and hears over HTTP. Players set their attributes and use the leaderboards. The game server tells
+// who is in which room, and the chat tells it which gangs there are and whom a host removes from his room.
 #include <charconv>
 
 #include "engine/core/log.h"
-#include "engine/net/http_client.h"
 #include "engine/net/seats.h"
 #include "engine/net/token.h"
 #include "foundation/clock.h"
@@ -73,7 +72,7 @@ HttpReply ChatServer::Serve(const engine::HttpHead& head, const std::string& bod
   if (!json) return HttpRefusal(400, "Invalid JSON format");
   if (m_Archive->IsFailing()) return HttpRefusal(503, "Nothing can be stored now");
   if (savesScore) return SaveScore(head, *json);
-  return setsGangAttribute ? SetGangAttribute(*json) : SetUserAttribute(head, *json);
+  return SetAttributeOf(setsGangAttribute, head, *json);
 }
 
 HttpReply ChatServer::WhenStored(uint64_t change) const {
@@ -89,29 +88,18 @@ User* ChatServer::FindCaller(const engine::HttpHead& head, std::string_view logi
   return m_People->Keep(*user) ? user : nullptr;
 }
 
-HttpReply ChatServer::SetUserAttribute(const engine::HttpHead& head, const JsonValue& change) {
+HttpReply ChatServer::SetAttributeOf(bool isGang, const engine::HttpHead& head, const JsonValue& change) {
   std::unique_lock lock(m_Mutex);
-  User* user = FindCaller(head, change["userId"].AsString());
-  if (!user) return {404, ""};
-  const Attributes before = user->Kept.Attributes;
-  if (!SetAttribute(user->Kept.Attributes, change["key"].AsString(), change["value"].AsString(),
-                    Limits::MaxUserAttributes))
+  Gang* gang = isGang ? m_Gangs->Find(change["clanId"].AsString()) : nullptr;
+  User* user = isGang ? nullptr : FindCaller(head, change["userId"].AsString());
+  if (!gang && !user) return {404, ""};
+  Attributes& own = gang ? gang->Clan.Attributes : user->Kept.Attributes;
+  const Attributes before = own;
+  if (!SetAttribute(own, change["key"].AsString(), change["value"].AsString(),
+                    gang ? Limits::MaxGangAttributes : Limits::MaxUserAttributes))
     return HttpRefusal(400, "The key is no word, or the attributes are too long");
-  if (user->Kept.Attributes != before) m_People->Changed(*user);
-  const uint64_t last = m_Archive->LastChange();
-  lock.unlock();
-  return WhenStored(last);
-}
-
-HttpReply ChatServer::SetGangAttribute(const JsonValue& change) {
-  std::unique_lock lock(m_Mutex);
-  Gang* gang = m_Gangs->Find(change["clanId"].AsString());
-  if (!gang) return {404, ""};
-  const Attributes before = gang->Clan.Attributes;
-  if (!SetAttribute(gang->Clan.Attributes, change["key"].AsString(), change["value"].AsString(),
-                    Limits::MaxGangAttributes))
-    return HttpRefusal(400, "The key is no word, or the attributes are too long");
-  if (gang->Clan.Attributes != before) m_Gangs->Changed(*gang);
+  if (own != before && gang) m_Gangs->Changed(*gang);
+  if (own != before && user) m_People->Changed(*user);
   const uint64_t last = m_Archive->LastChange();
   lock.unlock();
   return WhenStored(last);
@@ -165,6 +153,52 @@ HttpReply ChatServer::ReadLeaderboard(const engine::HttpHead& head) const {
   std::from_chars(limit.data(), limit.data() + limit.size(), count);
   const auto rows = what == "top" ? m_Leaderboards->Top(name, count) : m_Leaderboards->Around(name, userId);
   return {200, rows.empty() ? none : engine::Save(rows, engine::PlainFormat)};
+}
+
+// ---- To the game server: both begin inside a step, and go on outside of one ----
+
+engine::Task<engine::HttpAnswer> ChatServer::Post(const char* path, std::string body) const {
+  engine::HttpRequest request{m_Options.GameServer + path, "POST", std::move(body)};
+  if (!m_Options.Secret.empty()) request.Headers = {{"X-Chat-Secret", m_Options.Secret}};
+  return engine::Fetch(std::move(request));
+}
+
+engine::Task<void> ChatServer::TellOfGangs() {
+  constexpr double bytesPerSecond = 1e6, pauseAfterFailure = 5;
+  m_Gangs->HasNewsForGameServer = false;
+  m_TellsOfGangs = true;
+  std::string gangs = m_Gangs->AllText();
+  const double pause = double(gangs.size()) / bytesPerSecond;
+  engine::Task<engine::HttpAnswer> told = Post("/clanlist", std::move(gangs));
+  co_await engine::NextFrame();
+  const engine::HttpAnswer answer = co_await told;
+  const bool isTold = answer.Result == engine::HttpResult::Success;
+  // A game server that isn't there asks by itself when it starts.
+  if (answer.Result == engine::HttpResult::ProtocolError)
+    engine::LogError("chat: the game server doesn't take the list of gangs: {}", answer.Error);
+  co_await engine::Delay(isTold ? pause : pause + pauseAfterFailure, engine::Clock::Real);
+  std::lock_guard lock(m_Mutex);
+  m_TellsOfGangs = false;
+  if (!isTold) m_Gangs->HasNewsForGameServer = true;
+}
+
+// The game server decides whether the player may do this. What comes of it is in its next news.
+Reply ChatServer::Kick(User& user, const Message& request) {
+  const Room* room = m_Rooms->Find(request.Content["roomId"].AsString());
+  const User* kicked = m_People->FindByExtId(request.Content["kickUserExtId"].AsString());
+  if (room && kicked && room->IsAdmin(user) && room->Plays(*kicked) && m_BeingKicked.insert(kicked->Kept.Id).second)
+    PassOn({room->Id, user.Kept.Id, kicked->Kept.Id}).Detach();
+  return {};
+}
+
+engine::Task<void> ChatServer::PassOn(Drav::KickRequest kick) {
+  engine::Task<engine::HttpAnswer> told = Post("/roomkick", engine::Save(kick, engine::PlainFormat));
+  co_await engine::NextFrame();
+  const engine::HttpAnswer answer = co_await told;
+  if (answer.Result != engine::HttpResult::Success)
+    engine::LogError("chat: the game server doesn't take a host's word: {}", answer.Error);
+  std::lock_guard lock(m_Mutex);
+  m_BeingKicked.erase(kick.Whom);
 }
 
 }  // namespace ChatHost

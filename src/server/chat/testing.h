@@ -5,6 +5,8 @@
 
 namespace ChatHost::Testing {
 
+inline int64_t Today() { return UnixMilliseconds() / 86400000; }  // days since 1970
+
 struct Player {
   engine::ConnectionId Connection = 0;
   std::string Login, ExtId, Address;

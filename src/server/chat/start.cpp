@@ -1,9 +1,10 @@
-// The chat's database: opening it, reading it at the start, and bringing over what lies in another one.
+// How the chat starts: it opens its database and its ports, and reads everything into memory.
 #include <filesystem>
 
 #include "engine/core/log.h"
 #include "engine/net/token.h"
 #include "engine/platform/files.h"
+#include "engine/platform/stop_signals.h"
 #include "engine/store/move.h"
 #include "server/chat/chat_server.h"
 
@@ -34,8 +35,57 @@ std::shared_ptr<engine::DocumentStore> ChatServer::OpenStore(std::string& fault)
   return store;
 }
 
-std::string ChatServer::FindLeftBehind(engine::DocumentStore& store) const {
-  return m_Options.Database.empty() ? "" : engine::FindLeftBehind(m_Options.Folder + "/chat.db", store, s_Kept);
+// After a start of the machine the database may come later than the chat.
+static std::string WaitUntilItAnswers(engine::DocumentStore& store) {
+  using Clock = std::chrono::steady_clock;
+  JsonValue ignored;
+  for (Clock::time_point nextLine{}; !StopRequested; std::this_thread::sleep_for(std::chrono::seconds(1))) {
+    const engine::StoreStatus status = store.Find("ChatUsers", "_id", "none", ignored);
+    if (status == engine::StoreStatus::Refused)
+      return "The chat's database refuses the login: check user, password and authSource in chat-database.";
+    if (status != engine::StoreStatus::Unavailable) return {};
+    if (Clock::now() < nextLine) continue;
+    nextLine = Clock::now() + std::chrono::minutes(1);
+    engine::LogWarning("chat: waiting for the database, which doesn't answer");
+  }
+  return "The chat was stopped while it waited for its database.";
+}
+
+std::string ChatServer::Start() {
+  std::string fault;
+  auto store = OpenStore(fault);
+  if (!fault.empty()) return fault;
+  std::unique_ptr<engine::StoreLease> lease;
+  if (!m_Options.Database.empty()) {
+    fault = WaitUntilItAnswers(*store);
+    if (fault.empty()) fault = engine::FindLeftBehind(m_Options.Folder + "/chat.db", *store, s_Kept);
+    if (!fault.empty()) return fault;
+    lease = std::make_unique<engine::StoreLease>(store);
+    const engine::StoreStatus status = lease->Take();
+    if (status == engine::StoreStatus::Duplicate) return TakenOver;
+    if (status != engine::StoreStatus::Ok) return "The chat's database can't be written; the lines above say why.";
+  }
+
+  engine::ListenOptions listen;
+  listen.Port = m_Options.Port;
+  listen.LoopbackOnly = m_Options.LoopbackOnly;
+  listen.Texts = true;
+  listen.MaxFrame = Limits::MaxFrame;
+  auto transport = engine::Listen(listen, fault, &m_Port);
+  if (!transport) return fault + "; --chat-port takes another";
+  fault = Start(std::move(store), std::move(transport), std::move(lease));
+  if (!fault.empty()) return fault;
+
+  engine::HttpServerOptions service;
+  service.Port = m_Options.ServicePort;
+  service.LoopbackOnly = m_Options.LoopbackOnly;
+  service.AnyOrigin = true;
+  service.Workers = 8;  // most of the time they wait for the database
+  service.MaxBody = Limits::MaxNews;
+  m_Service = engine::HttpServer::Start(
+      service, [this](const engine::HttpHead& head) { return Judge(head); },
+      [this](const engine::HttpHead& head, const std::string& body) { return Serve(head, body); }, fault);
+  return m_Service ? "" : fault + "; it is the one after --chat-port";
 }
 
 std::string ChatServer::MoveFrom(const std::string& address) {
@@ -48,7 +98,7 @@ std::string ChatServer::Load() {
   // A chat that knew only some of its players would give the others new identities.
   if (!m_People->Load() || !m_Gangs->Load() || !m_Leaderboards->Load())
     return "The chat's database can't be read; the lines above say why.";
-  if (const int64_t lastVisit = m_People->LastVisit()) m_Date.Resume((lastVisit + 1) * 86400);
+  if (m_People->LastVisit > 0) m_Date.Resume((m_People->LastVisit + 1) * 86400);
   ReadTime();
   std::string fault = m_Options.Folder.empty() ? "" : Import(m_Options.Folder + "/users.json");
   m_People->Connect();
