@@ -775,6 +775,7 @@ TEST_CASE("what is asked again by the next connection counts once, and gets the 
     return std::ranges::count_if(third.Frames,
                                  [](auto& frame) { return Player::TextOf(frame).find("RESULT") != std::string::npos; });
   };
+  REQUIRE(chat.Ask(third, UPDATE_USER_INFO, Content({{"userName", "Ann"}})) == "");  // so all before it is stored, too
   chat.Store->IsFull = true;
   third.Frames.clear();
   for (int i = 0; i < 50; ++i) say("late gift", CLAN_ADD_XP, gift);
