@@ -37,7 +37,7 @@ constexpr size_t DiskOfPlayer = 2 * KB, DiskOfScore = 2 * KB, DiskOfMember = 16 
 // time. The budget for gangs is large enough that a player who has just come sees at once what he changes in his own
 // gang.
 constexpr size_t MaxGangList = 256 * KB;
-constexpr Allowance BeingToldOfPeople{128 * KB, 8 * KB}, BeingToldOfGangs{2 * MaxGangList, 16 * KB};
+constexpr Allowance PeopleBudget{128 * KB, 8 * KB}, GangBudget{2 * MaxGangList, 16 * KB};
 constexpr size_t ListsOfStep = 1024 * KB;  // for all connections
 
 // GangNews: bytes for all players together, and how many seconds lie between two lists for the same one.

@@ -1,4 +1,4 @@
-// The chat server as strangers, a full disk and a restart meet it. What the game does with it is tested in social/.
+// The chat server against strangers, full disks and restarts. The game's side of the chat is tested in social/.
 #include <doctest/doctest.h>
 
 #include <filesystem>
@@ -37,7 +37,7 @@ struct Chat : WithWordLists, ChatRig {
     Send(from, engine::Save(Message{.To = std::move(to), .Content = std::move(content), .Type = type},
                             TesselChat::WireFormat));
   }
-  template <class F> bool StepUntil(F done) {  // the archive has a thread of its own
+  template <class F> bool StepUntil(F done) {  // the archive writes on a thread of its own
     for (auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20); !done(); std::this_thread::yield()) {
       if (std::chrono::steady_clock::now() > end) return false;
       Step(0.001);
@@ -50,7 +50,7 @@ struct Chat : WithWordLists, ChatRig {
     REQUIRE(StepUntil([&] { return !who.Last(RESULT).IsNull(); }));
     return who.Last(RESULT)["desc"].AsString();
   }
-  void MakeFriends(Player& one, Player& other) {  // who ask each other are friends
+  void MakeFriends(Player& one, Player& other) {  // two players who ask each other are friends
     REQUIRE(Ask(one, SEND_FRIENDS_REQUEST, {}, other.ExtId) == "");
     REQUIRE(Ask(other, SEND_FRIENDS_REQUEST, {}, one.ExtId) == "");
   }
@@ -58,7 +58,7 @@ struct Chat : WithWordLists, ChatRig {
                           const std::string& tag = "", const std::string& icon = "1") {
     return Content({{"clanName", name}, {"clanDesc", description}, {"clanTag", tag}, {"clanIcon", icon}});
   }
-  static bool HasGang(const Player& who, const std::string& name) {  // in the list that he was sent last
+  static bool HasGang(const Player& who, const std::string& name) {  // in his latest list
     const JsonValue gangs = who.Last(CLAN_LIST);
     return std::ranges::count(gangs.Items(), name, [](const JsonValue& gang) { return gang["name"].AsString(); }) == 1;
   }
@@ -114,13 +114,14 @@ TEST_CASE("names, gangs and messages pass the word lists, and nobody takes anoth
   for (const char* name : {"Мудаки", "Admins"})
     CHECK(chat.Ask(ann, CLAN_CREATE, Chat::GangOf(name)) == "CLAN_NAME_INVALID");
   CHECK(chat.Ask(ann, CLAN_CREATE, Chat::GangOf("Road", "No shit.")) == "CLAN_DESC_OBSCENE");
-  for (const char* tag : {"FUCK", "ADMIN", "Аdmіn"})  // which stands before the names of all members
+  for (const char* tag : {"FUCK", "ADMIN", "Аdmіn"})  // the tag stands before the names of all members
     CHECK(chat.Ask(ann, CLAN_CREATE, Chat::GangOf("Road", "We drive.", tag)) == "CLAN_TAG_OBSCENE");
   CHECK(chat.Ask(ann, CLAN_CREATE, Chat::GangOf("Road", "We drive.", "APEX")) == "");
-  CHECK(chat.Ask(ben, CLAN_CREATE, Chat::GangOf("[APEX] Road")) == "CLAN_NAME_INVALID");  // as lists show the other
+  CHECK(chat.Ask(ben, CLAN_CREATE, Chat::GangOf("[APEX] Road")) ==
+        "CLAN_NAME_INVALID");  // lists show the other gang like this
 
   for (Player* player : {&ann, &ben}) chat.Ask(*player, CONNECT_TO_ROOM, Chat::RoomOf("global"));
-  CHECK(ann.Last(CONNECT_TO_ROOM).IsNull());  // else who comes and goes all the time would keep everybody's line busy
+  CHECK(ann.Last(CONNECT_TO_ROOM).IsNull());  // the room of all tells nobody who comes and goes
   chat.MakeFriends(ann, ben);
   for (auto [type, to] : {std::pair(MSG, std::string("global")), {MSG_PRIVATE, ben.ExtId}}) {
     CHECK(chat.Ask(ann, type, Content({{"text", "Привет!"}}), to) == "");
@@ -132,7 +133,7 @@ TEST_CASE("names, gangs and messages pass the word lists, and nobody takes anoth
   CHECK(chat.Ask(ann, MSG_PRIVATE, Content({{"text", "Bye"}}), ben.ExtId) == "USER_AWAY");
 }
 
-TEST_CASE("a report keeps what was said, and whom the operator bans for it is out at once and stays out") {
+TEST_CASE("a report quotes the lines, and a banned player is out at once and stays out") {
   TestFolder folder;
   Chat chat({.Folder = folder.Path, .DataFolder = folder.Path});
   Player &ann = chat.Connect(), &ben = chat.Connect();
@@ -161,7 +162,7 @@ TEST_CASE("a report keeps what was said, and whom the operator bans for it is ou
     CHECK_MESSAGE(reports.find(part) != std::string::npos, part, " is missing in ", reports);
   for (const Player* player : {&ann, &ben}) CHECK(reports.find(player->Login) == std::string::npos);
 
-  // Who takes somebody else's id in a room of the game doesn't get him banned.
+  // A changed game may take Ann's id in a room of the game. Reports from there mustn't get her banned.
   const std::string annId = engine::Fingerprint(ann.Login), benId = engine::Fingerprint(ben.Login);
   auto tell = [&](const std::vector<Drav::RoomNews>& rooms) {
     REQUIRE(chat.Http(s_RoomsRoute, engine::Save(rooms, engine::PlainFormat)).Status == 200);
@@ -174,7 +175,7 @@ TEST_CASE("a report keeps what was said, and whom the operator bans for it is ou
   tell({room});
   CHECK(reportAnn() == "USER_NOT_FOUND");
 
-  // But who was there doesn't get away by going in and out of rooms of his own.
+  // A player who was there can still be reported after he has made many rooms of his own.
   tell({{.Id = "r1", .Size = 2, .Players = {benId, annId}}});
   tell({room});
   for (const char* own : {"always the same", "number {}"})
@@ -185,7 +186,7 @@ TEST_CASE("a report keeps what was said, and whom the operator bans for it is ou
     }
   CHECK(reportAnn() == "");
 
-  const char* byteOrderMark = "\xEF\xBB\xBF";  // as some editors write
+  const char* byteOrderMark = "\xEF\xBB\xBF";  // some editors write it
   std::ofstream(folder.Path + "/banned.txt")
       << byteOrderMark << engine::Fingerprint(ann.Login) << " threatens people\n10.9.9.9\n";
   chat.Step(5);
@@ -200,7 +201,7 @@ TEST_CASE("a report keeps what was said, and whom the operator bans for it is ou
   CHECK(chat.Connect(ann.Login).CloseCode == 0);
 }
 
-TEST_CASE("nobody sees the scores and the gang of a player while he is banned, and after it he has them again") {
+TEST_CASE("a banned player's scores and gang are hidden, and come back when the ban ends") {
   const TestFolder folder;
   const Options options{.DataFolder = folder.Path};
   Chat chat;
@@ -226,14 +227,14 @@ TEST_CASE("nobody sees the scores and the gang of a player while he is banned, a
   score(chat.Connect("", address), "Bot A", 1000000);
   Player& wanderer = chat.Connect();
   score(wanderer, "Bot B", 1000000);
-  chat.Connect(wanderer.Login, address);  // on the same day
+  chat.Connect(wanderer.Login, address);  // still on the same day
   REQUIRE(chat.Ask(eve, CLAN_CREATE, Chat::GangOf("Ann is ugly")) == "");
   REQUIRE(chat.Ask(ann, CLAN_CREATE, Chat::GangOf("Road")) == "");
 
   const std::string file = folder.Path + "/banned.txt";
   std::ofstream(file) << engine::Fingerprint(eve.Login) << "\n" << address << "\n";
   auto check = [&](bool isEveSeen, const std::string& cup) {
-    for (int look = 0; look < 2; ++look, chat.Restart(options)) {  // that changes nothing
+    for (int look = 0; look < 2; ++look, chat.Restart(options)) {  // a restart changes nothing
       chat.Step(5);
       CHECK(chat.Top() == cup);
       // Her own game would forget a cup in which she has no score.
@@ -253,7 +254,7 @@ TEST_CASE("nobody sees the scores and the gang of a player while he is banned, a
   check(true, "1.Eve:2000000000 2.Bot A:1000000 3.Bot B:1000000 4.Ann:5000 5.Joe:4000 ");
 }
 
-TEST_CASE("a wrong date forgets nobody") {
+TEST_CASE("a clock that is weeks ahead makes the chat forget nobody") {
   Chat chat;
   {
     Archive archive(chat.Store);
@@ -264,12 +265,12 @@ TEST_CASE("a wrong date forgets nobody") {
                           .LastVisit = Today() - 40};
     archive.Put("ChatUsers", user.Id, engine::Save(user, engine::PlainFormat));
   }
-  chat.Restart();  // as if the clock were 40 days ahead
+  chat.Restart();  // the latest visit was 40 days ago, so the clock seems to be wrong
   chat.Step();
   CHECK(chat.Connect("passer-by").CloseCode == 0);
 }
 
-TEST_CASE("a new name reaches whoever has the old one in a list") {
+TEST_CASE("a new name replaces the old one in everybody's lists") {
   Chat chat;
   Player &ann = chat.Connect(), &asked = chat.Connect(), &asker = chat.Connect(), &owner = chat.Connect();
   chat.Ask(owner, CLAN_CREATE, Chat::GangOf("Road"));
@@ -285,7 +286,7 @@ TEST_CASE("a new name reaches whoever has the old one in a list") {
   CHECK(engine::WriteJson(ann.Last(CLAN_LIST)).find("Boss") != std::string::npos);
 }
 
-TEST_CASE("a gang that changes each second sends the others its list once a minute, and its last change, too") {
+TEST_CASE("a gang that changes each second is sent to everybody else once a minute") {
   Chat chat;
   Player &ann = chat.Connect(), &ben = chat.Connect(), &friendly = chat.Connect(), &eve = chat.Connect();
   chat.MakeFriends(ben, friendly);
@@ -306,7 +307,7 @@ TEST_CASE("a gang that changes each second sends the others its list once a minu
   chat.Step(Limits::GangNewsAgain);
   CHECK(descriptionFor(ann) == description);
 
-  // Who may be waiting for it: friends, and who plays with him.
+  // Friends and players in the same room may be waiting for the gang, so they see it at once.
   Player& rival = chat.Connect();
   Drav::RoomNews room{.Id = "r1", .Size = 2};
   for (const Player* player : {&ben, &rival}) room.Players.push_back(engine::Fingerprint(player->Login));
@@ -317,7 +318,7 @@ TEST_CASE("a gang that changes each second sends the others its list once a minu
   for (const Player* who : {&ben, &friendly, &rival}) CHECK(who->Last(CLAN_LIST).Size() == 2);
 }
 
-TEST_CASE("a class behind one address can talk in a room, and a flood from there leaves the others their say") {
+TEST_CASE("a class behind one address can talk in a room, and a flood from there silences nobody else") {
   Chat chat;
   auto arrive = [&](const char* address) -> Player& {
     Player& player = chat.Connect("", address);
@@ -347,7 +348,7 @@ TEST_CASE("a class behind one address can talk in a room, and a flood from there
   CHECK(write(elsewhere) == "");
 }
 
-TEST_CASE("whoever keeps changing what a popular player reads of friends and requests costs him little of his line") {
+TEST_CASE("friends and requests that change all the time take little of a popular player's line") {
   Chat chat;
   {
     Archive archive(chat.Store);
@@ -375,7 +376,7 @@ TEST_CASE("whoever keeps changing what a popular player reads of friends and req
   auto place = [&] { return ann.Last(GET_FRIENDS).Items().at(0)["location"]["roomId"].AsString(); };
   hop(0);
   chat.Step();
-  CHECK(place() == "0");  // at once
+  CHECK(place() == "0");  // she sees it at once
   ann.Frames.clear();
   constexpr int seconds = 60;
   for (int i = 1; i <= seconds * 5; ++i) {
@@ -387,13 +388,13 @@ TEST_CASE("whoever keeps changing what a popular player reads of friends and req
   }
   CHECK(ann.Bytes() < 1024 * 1024);
   CHECK(chat.Ask(ann, CLAN_CREATE, Chat::GangOf("Road")) == "");
-  CHECK(ann.Last(CLAN_LIST).Size() == 1);  // her gang doesn't wait for that
+  CHECK(ann.Last(CLAN_LIST).Size() == 1);  // her own gang has a budget of its own
   chat.Step(30);
   CHECK(place() == std::to_string(seconds * 5));
   CHECK(ann.Last(GET_FRIENDS_REQUEST).Size() == Limits::MaxFriendRequests);
 }
 
-TEST_CASE("who keeps changing a gang, or his request to it, costs its members little of their lines") {
+TEST_CASE("a gang and its requests that change all the time take little of the members' lines") {
   Chat chat;
   {
     Archive archive(chat.Store);
@@ -426,7 +427,7 @@ TEST_CASE("who keeps changing a gang, or his request to it, costs its members li
   chat.Step(3);
   CHECK(chat.Ask(owner, CLAN_ADD_XP, Content({{"xp", 1}})) == "");
   chat.Step(1);
-  CHECK(experience(owner) == 1);  // his own deed shows at once, also when he has just come
+  CHECK(experience(owner) == 1);  // he has just come, and sees his own deed at once
 
   chat.Step(60);
   owner.Frames.clear();
@@ -446,7 +447,7 @@ TEST_CASE("who keeps changing a gang, or his request to it, costs its members li
   CHECK(owner.Last(CLAN_ADMIN_REQUEST_LIST).Size() == Limits::MaxRequestsOfGang - 1);
 }
 
-TEST_CASE("who comes and goes in a room all the time costs the others little, however often he connects anew") {
+TEST_CASE("a player who enters and leaves a room all the time takes little of the others' lines") {
   for (const bool isAlwaysAnother : {false, true}) {
     CAPTURE(isAlwaysAnother);
     Chat chat;
@@ -477,13 +478,13 @@ TEST_CASE("who comes and goes in a room all the time costs the others little, ho
   }
 }
 
-TEST_CASE("private lines reach friends only, also one who ignores the writer elsewhere") {
+TEST_CASE("private lines reach friends only, also those who ignore the writer in rooms") {
   Chat chat;
   Player &ann = chat.Connect(), &ben = chat.Connect();
   auto write = [&](const char* text) { return chat.Ask(ann, MSG_PRIVATE, Content({{"text", text}}), ben.ExtId); };
   CHECK(write("You don't know me") == "NOT_A_FRIEND");
   chat.MakeFriends(ann, ben);
-  chat.Ask(ben, ADD_BLACK_LIST, Content({{"userExtId", ann.ExtId}}));  // which is about rooms and requests
+  chat.Ask(ben, ADD_BLACK_LIST, Content({{"userExtId", ann.ExtId}}));  // this hides lines in rooms, and requests
   CHECK(write("Now you do") == "");
   chat.Say(ben, REMOVE_FRIEND, Content({{"userExtId", ann.ExtId}}));
   chat.Step();
@@ -491,7 +492,7 @@ TEST_CASE("private lines reach friends only, also one who ignores the writer els
   CHECK(ben.Last(MSG_PRIVATE)["text"].AsString() == "Now you do");
 }
 
-TEST_CASE("who is ignored can't write to a player by asking for friendship or for a place in his gang") {
+TEST_CASE("requests of ignored players are hidden, as their names could be messages") {
   Chat chat;
   Player &ann = chat.Connect(), &eve = chat.Connect(), &ben = chat.Connect();
   chat.Ask(ann, CLAN_CREATE, Chat::GangOf("Road"));
@@ -519,11 +520,11 @@ TEST_CASE("who is ignored can't write to a player by asking for friendship or fo
   ask(ben);
   CHECK(annReads(ben) == 2);
   CHECK(annReads(eve) == 0);
-  CHECK(chat.Connect(eve.Login).Last(GET_SEND_FRIENDS_REQUEST).Size() == 1);  // she isn't told
+  CHECK(chat.Connect(eve.Login).Last(GET_SEND_FRIENDS_REQUEST).Size() == 1);  // Eve isn't told
   chat.Say(ann, REMOVE_BLACK_LIST, eveIsMeant);
   CHECK(annReads(eve) == 2);
 
-  Player& dan = chat.Connect();  // whom she had asked herself
+  Player& dan = chat.Connect();  // Ann has asked him herself
   CHECK(chat.Ask(ann, SEND_FRIENDS_REQUEST, {}, dan.ExtId) == "");
   CHECK(chat.Ask(ann, ADD_BLACK_LIST, Content({{"userExtId", dan.ExtId}})) == "");
   CHECK(chat.Ask(dan, SEND_FRIENDS_REQUEST, {}, ann.ExtId) == "");
@@ -542,7 +543,7 @@ TEST_CASE("a score is its owner's, and a gang's attributes are the game server's
   for (const std::string& proof : {std::string(), ben.Login, annId}) CHECK(chat.Score(proof, annId, 0) == 403);
   CHECK(chat.Score("made up", engine::Fingerprint("made up"), 1) == 403);
   CHECK(chat.Score(ann.Login, annId, 1, "Ann", s_Board, std::string(1000, 'x')) == 400);
-  for (const char* board : {"Drift", "Drift_9999999999", "Drift_1"})  // none that ends some day soon
+  for (const char* board : {"Drift", "Drift_9999999999", "Drift_1"})  // none of these ends within the next weeks
     CHECK(chat.Score(ann.Login, annId, 5, "Ann", board) == 400);
   CHECK(chat.Top() == "1.Ann:900 2.Ben:900 ");
   const char* decorated = "[R&amp;B] <sprite name=Premium> <color=#FF0000FF>Ben</color>";
@@ -558,12 +559,12 @@ TEST_CASE("a score is its owner's, and a gang's attributes are the game server's
   }
   CHECK(chat.Score(ben.Login, benId, 950) == 200);
   chat.Ask(ben, UPDATE_USER_INFO, Content({{"userName", "Benny"}}));
-  CHECK(chat.Score(ben.Login, benId, 5, "<b>bitch</b>") == 200);  // from a device that knows less
+  CHECK(chat.Score(ben.Login, benId, 5, "<b>bitch</b>") == 200);  // another device has fewer points
   chat.Restart();
   CHECK(chat.Top() == "1.Benny:950 2.Ann:900 ");
   for (size_t i = 0; i < Limits::MaxScoresOfUser; ++i)
     REQUIRE(chat.Score(ben.Login, benId, 1, "Ben", fmt::format("{}{}", i, s_Board)) == 200);
-  CHECK(chat.Top() == "1.Ann:900 ");  // he has only so many
+  CHECK(chat.Top() == "1.Ann:900 ");  // his oldest score has given way
 
   Player& owner = chat.Connect(ann.Login);
   REQUIRE(chat.Ask(owner, CLAN_CREATE, Chat::GangOf("Road")) == "");
@@ -572,7 +573,7 @@ TEST_CASE("a score is its owner's, and a gang's attributes are the game server's
   CHECK(chat.Http(s_GangRoute, change, {}, "10.0.0.7").Status == 403);
   for (const char* header : {"X-Forwarded-For", "Origin"})
     CHECK(chat.Http(s_GangRoute, change, {{header, "afar"}}).Status == 403);
-  CHECK(chat.Http(s_Boards + "clan/attribute", change).Status == 404);  // a proxy leads there
+  CHECK(chat.Http(s_Boards + "clan/attribute", change).Status == 404);  // a proxy lets strangers reach this path
   CHECK(chat.Http(s_GangsRoute, "", {}, "10.0.0.7").Status == 403);
   CHECK(chat.Http(s_GangRoute, change).Status == 200);
   chat.Restart({.Secret = "s3cret"});
@@ -592,12 +593,12 @@ TEST_CASE("the chat of a game's room follows the game server: who plays there, w
   };
   Drav::RoomNews room{.Id = "r1", .Size = 2, .Players = {idOf(ann), idOf(ben)}, .Host = idOf(ben)};
 
-  // Whoever is friends with a player sees how full his room is, also when he says where he is before the news comes.
+  // A player's friends see how full his room is, also if his game says where he is before the game server does.
   chat.MakeFriends(ann, eve);
   chat.Say(ann, CHANGE_LOCATION, Content({{"locationId", "town"}, {"name", "Town"}, {"roomId", "r1"}}));
   for (Player* player : {&ann, &eve}) player->Frames.clear();
 
-  // The player may be faster than the news of him. Who doesn't play there stays outside, however free it is.
+  // Ann's game is faster than the game server's news, so she waits for it. Eve doesn't play there, and stays outside.
   for (Player* player : {&ann, &eve}) chat.Say(*player, CONNECT_TO_ROOM, Chat::RoomOf("r1"));
   chat.Step();
   CHECK(ann.Last(RESULT).IsNull());
@@ -611,7 +612,7 @@ TEST_CASE("the chat of a game's room follows the game server: who plays there, w
   REQUIRE(chat.Ask(ben, CONNECT_TO_ROOM, Chat::RoomOf("r1")) == "");
   CHECK(ben.Last(RESULT)["roomUserList"].Items().at(1)["admin"].AsBool());
 
-  // The host goes, and the next one hears that he is it; a gap in the chat's line changes nothing.
+  // The host leaves, and Ann hears that she is the host now. She still is after her connection to the chat broke.
   room.Players = {idOf(ann), idOf(eve)};
   room.Host = idOf(ann);
   CHECK(tell({room}) == 200);
@@ -624,7 +625,7 @@ TEST_CASE("the chat of a game's room follows the game server: who plays there, w
   REQUIRE(chat.Ask(again, CONNECT_TO_ROOM, Chat::RoomOf("r1")) == "");
   CHECK(again.Last(RESULT)["roomUserList"].Items().at(1)["admin"].AsBool());
 
-  // Whom the host removes is gone from the chat's room, too, before the news comes. The others read who it was.
+  // The host removes Eve, who leaves the chat's room before the news comes. The others still read who it was.
   chat.Say(eve, DISCONNECT_FROM_ROOM, Chat::RoomOf("r1"));
   room.Players = {idOf(ann)};
   room.Barred[idOf(eve)] = 300;
@@ -634,13 +635,13 @@ TEST_CASE("the chat of a game's room follows the game server: who plays there, w
   CHECK(chat.Ask(eve, CONNECT_TO_ROOM, Chat::RoomOf("r1")) == "KICK");
   CHECK(eve.Last(RESULT)["time"].AsInteger() == 300000);
 
-  // No room of the game takes the place of one of the chat's own.
+  // A room of the game can't take the place of everybody's room.
   room.Id = "global";
   CHECK(tell({room}) == 200);
   CHECK(chat.Ask(eve, CONNECT_TO_ROOM, Chat::RoomOf("global")) == "");
 }
 
-TEST_CASE("who has never been at the chat has no say in how others in his room read him") {
+TEST_CASE("a player whom the chat doesn't know can't choose his name in a room") {
   Chat chat;
   Player& ann = chat.Connect();
   REQUIRE(chat.Ask(ann, UPDATE_USER_INFO, Content({{"userName", "Ann"}})) == "");
@@ -657,7 +658,7 @@ TEST_CASE("who has never been at the chat has no say in how others in his room r
     CHECK(names[i] == Drav::PlayerNames{"0123456789", "0123456789", "Player 0123", "Player 0123"});
 }
 
-TEST_CASE("one address takes neither all places for gangs and players nor the disk") {
+TEST_CASE("one address can't take the disk, or all places for gangs and players") {
   Chat chat;
   const std::string crowded = "10.9.9.9";
   Player& traveller = chat.Connect("", crowded);
@@ -677,13 +678,13 @@ TEST_CASE("one address takes neither all places for gangs and players nor the di
   Player& ann = chat.Connect();
   CHECK(chat.Ask(ann, UPDATE_USER_INFO, Content({{"userName", "Ann"}})) == "");
   CHECK(chat.Ask(ann, CLAN_CREATE, Chat::GangOf("Road")) == "");
-  // Whoever is elsewhere by now shares nothing with those there.
+  // A player who logged in there and is elsewhere now has the budget of his new address.
   traveller.Address = "10.8.8.8";
   CHECK(chat.SetOwn(traveller, "hasPremium", "True") == 200);
   CHECK(chat.Ask(traveller, CLAN_CREATE, Chat::GangOf("Rail")) == "");
 }
 
-TEST_CASE("a hundred strangers of one address push nobody out who asks for friendship or for a place in a gang") {
+TEST_CASE("a hundred requests from one address push out nobody else's") {
   Chat chat;
   Player &ann = chat.Connect(), &ben = chat.Connect();
   chat.Ask(ann, CLAN_CREATE, Chat::GangOf("Road"));
@@ -705,7 +706,7 @@ TEST_CASE("a hundred strangers of one address push nobody out who asks for frien
   }
 }
 
-TEST_CASE("success is told only of what is stored, and what couldn't be stored is not lost") {
+TEST_CASE("a success is told once it is stored, and what has to wait for the database isn't lost") {
   for (auto obstacle : {&engine::MemoryStore::IsFull, &engine::MemoryStore::IsOverQuota})
     for (const bool isStoredAtTheEnd : {false, true}) {
       Chat chat;
@@ -730,7 +731,7 @@ TEST_CASE("success is told only of what is stored, and what couldn't be stored i
     }
 }
 
-TEST_CASE("a document that the database refuses keeps nobody else's waiting") {
+TEST_CASE("a document that the database refuses holds up no other one") {
   Chat chat;
   Player &ann = chat.Connect(), &ben = chat.Connect();
   chat.Store->Refused = "Cursed";
@@ -741,7 +742,7 @@ TEST_CASE("a document that the database refuses keeps nobody else's waiting") {
   CHECK(chat.Connect(ben.Login).Last(CLAN_LIST).Size() == 1);
 }
 
-TEST_CASE("what is asked again by the next connection counts once, and gets the answer that was missed") {
+TEST_CASE("a request that the next connection repeats counts once, and gets the answer that was missed") {
   Chat chat;
   auto ask = [&](Player& connection, const char* id, TypeMessage type, JsonValue content) {
     connection.Frames.clear();
@@ -763,7 +764,7 @@ TEST_CASE("what is asked again by the next connection counts once, and gets the 
   Player& third = chat.Connect(login);
   CHECK(third.Last(CLAN_LIST).Items().at(0)["experience"].AsInteger() == 10);
 
-  // While nothing can be stored, a success is held back once, however often it is asked for. Other answers come.
+  // While the database takes nothing, the chat holds back one answer about the gift. Answers about lines still come.
   chat.Ask(third, CONNECT_TO_ROOM, Chat::RoomOf(GlobalRoomId));
   auto say = [&](const char* id, TypeMessage type, JsonValue content) {
     chat.Send(third,
@@ -775,7 +776,8 @@ TEST_CASE("what is asked again by the next connection counts once, and gets the 
     return std::ranges::count_if(third.Frames,
                                  [](auto& frame) { return Player::TextOf(frame).find("RESULT") != std::string::npos; });
   };
-  REQUIRE(chat.Ask(third, UPDATE_USER_INFO, Content({{"userName", "Ann"}})) == "");  // so all before it is stored, too
+  REQUIRE(chat.Ask(third, UPDATE_USER_INFO, Content({{"userName", "Ann"}})) ==
+          "");  // everything before it is stored by now
   chat.Store->IsFull = true;
   third.Frames.clear();
   for (int i = 0; i < 50; ++i) say("late gift", CLAN_ADD_XP, gift);
@@ -786,7 +788,7 @@ TEST_CASE("what is asked again by the next connection counts once, and gets the 
   CHECK(chat.StepUntil([&] { return answers() == 3; }));
 }
 
-TEST_CASE("what changes nothing is neither stored nor told, and a flood ends its own connection") {
+TEST_CASE("requests that change nothing are neither stored nor told, and a flood ends its own connection") {
   Chat chat;
   Player &ann = chat.Connect(), &eve = chat.Connect();
   chat.Ask(ann, CLAN_CREATE, Chat::GangOf("Road"));
@@ -812,14 +814,14 @@ TEST_CASE("what changes nothing is neither stored nor told, and a flood ends its
   CHECK(chat.Ask(chat.Connect(eve.Login), PING_PONG) == "");
 
   Player& tablet = chat.Connect(ann.Login);
-  for (int i = 0; i < 1000; ++i) {  // all the reports that a game has gathered without a connection
+  for (int i = 0; i < 1000; ++i) {  // a game may have gathered so many reports without a connection
     for (Player* device : {&ann, &tablet}) chat.Say(*device, EVENT, Content({{"eventName", std::string(100, 'e')}}));
     if (i % engine::ListenOptions().CallsPerFlush == 0) chat.Step();
   }
   for (Player* device : {&ann, &tablet}) CHECK(chat.Ask(*device, PING_PONG) == "");
 }
 
-TEST_CASE("however much there is, a login's lists fit into the line, with the player's own gang among them") {
+TEST_CASE("the longest lists at a login fit into the line, with the player's own gang among them") {
   Chat chat;
   Player& ann = chat.Connect();
   const std::string longest(Limits::LongestDescription, '"');
@@ -848,7 +850,7 @@ TEST_CASE("however much there is, a login's lists fit into the line, with the pl
   CHECK(engine::ParseJson(chat.Http(s_GangsRoute, "").Body)->Size() == 601);
 }
 
-TEST_CASE("however many gangs there are, a new one finds members, and a small one those who know somebody in it") {
+TEST_CASE("among too many gangs for the list, everybody sees the newest, and a member's friends see his") {
   Chat chat;
   {
     Archive archive(chat.Store);
@@ -882,7 +884,7 @@ TEST_CASE("however many gangs there are, a new one finds members, and a small on
   CHECK(Chat::HasGang(friendOfSmall, "Small"));
 }
 
-TEST_CASE("who stays away for long makes room: passers-by are forgotten, and a forsaken gang gives way to a new one") {
+TEST_CASE("after a month without a visit, players without a name are forgotten, and a gang gives way to a new one") {
   Chat chat;
   {
     Archive archive(chat.Store);
@@ -890,7 +892,7 @@ TEST_CASE("who stays away for long makes room: passers-by are forgotten, and a f
       const UserRecord user{.Id = engine::Fingerprint(login),
                             .ExtId = login,
                             .Name = name,
-                            .Attributes = {{"hasPremium", "False"}},  // as each game says when it starts
+                            .Attributes = {{"hasPremium", "False"}},  // each game sets it when it starts
                             .LastVisit = Today() - daysAway};
       archive.Put("ChatUsers", user.Id, engine::Save(user, engine::PlainFormat));
       if (gang.empty()) return;
@@ -952,7 +954,7 @@ TEST_CASE("the database of an earlier version goes on, and games of both version
   CHECK(now.Last(LOGIN_SUCCESS)["name"].AsString() == "Ann");
 }
 
-TEST_CASE("the file of an earlier version moves into the database, without what shut everybody out") {
+TEST_CASE("the file of an earlier version moves into the database, without its endless attributes") {
   WithWordLists lists;
   engine::LogCapture log;
   FakeMongo mongo;
@@ -993,14 +995,14 @@ TEST_CASE("a second chat on the same database doesn't start, and the next one do
   CHECK(ChatServer({.Folder = west.Path, .Database = mongo.Address()}).Start() == "");
 }
 
-TEST_CASE("a chat whose database refuses the login ends with words instead of waiting") {
+TEST_CASE("a chat whose database refuses the login says so and ends") {
   engine::LogCapture log;
   const FakeMongo mongo;
   const std::string database = fmt::format("mongodb://ann:wrong@127.0.0.1:{}", mongo.Port());
   CHECK(ChatServer({.Database = database}).Start().starts_with("The chat's database refuses the login"));
 }
 
-TEST_CASE("a flood of one kind of line fills no disk and hides no other") {
+TEST_CASE("a flood of one kind of line in the log doesn't fill the disk, and hides no other line") {
   std::vector<std::string> lines;
   Drav::LogLimit limit([&](std::string_view line) { lines.emplace_back(line); });
   for (int i = 0; i < 5000; ++i)

@@ -27,8 +27,8 @@ void Outbox::SendDueLists() {
     Session& session = found->second;
     for (auto& [list, write] : m_Writers) {
       Allowance& budget = list == GangNews                      ? m_GangNews
-                          : list == GangList || list == Ignored ? session.BeingToldOfGangs
-                                                                : session.BeingToldOfPeople;
+                          : list == GangList || list == Ignored ? session.GangBudget
+                                                                : session.PeopleBudget;
       if (!(session.DueLists & list) || budget.Left(m_Time.Now) <= 0) continue;
       session.DueLists &= uint8_t(list == GangList ? ~(GangList | GangNews) : ~list);
       size_t bytes = 0;

@@ -28,8 +28,8 @@ class People {
   User* FindByLogin(std::string_view login) { return Find(engine::Fingerprint(login)); }
   User* FindByExtId(const std::string& extId) const;
 
-  // Whoever logs in for the first time is a visitor. He is stored only when he asks for something, as many games only
-  // look whether the chat answers.
+  // A player is a visitor after his first login. He is stored only when he asks for something, as many games only look
+  // whether the chat answers.
   User& AddVisitor(const std::string& login);
   void RemoveVisitor(User& user);
   bool Keep(User& user);  // false: there is no room for him, and he stays a visitor
@@ -37,7 +37,7 @@ class People {
   void NoteVisit(User& user, const std::string& address);
   void ForgetPassersBy();  // in each step
 
-  // What the players of his address let the server store counts together. False: it is too much.
+  // The players of one address have a budget together for what the server stores. False: they have used it up.
   bool TakeDisk(const User& user, size_t bytes);
 
   bool RefreshBans() { return m_Banned.Refresh(m_Time.Now); }  // true: there are others now
@@ -48,7 +48,7 @@ class People {
   void TellFriends(const User& user, uint8_t lists = Friends);
   Drav::PlayerNames NamesOf(const Drav::PlayerNames& given);  // whatever his game gives
 
-  // Where too many ask, one of the address with the most askers gives way: the one who has waited longest.
+  // Picks the request that gives way when too many ask: the oldest one of the address from which most of them come.
   static User& FirstToGiveWay(const std::vector<User*>& askers);
 
   Reply CheckName(User& user, const Message& request);  // and take it, if the request is UPDATE_USER_INFO

@@ -1,5 +1,5 @@
-// What the chat says and hears over HTTP. Players set their attributes and use the leaderboards. The game server tells
-// who is in which room, and the chat tells it which gangs there are and whom a host removes from his room.
+// The chat's HTTP service. Players set their attributes and use the leaderboards. The game server tells who is in which
+// room, and the chat tells it which gangs there are and whom a host removes from his room.
 #include <charconv>
 
 #include "engine/core/log.h"

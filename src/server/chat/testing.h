@@ -1,5 +1,5 @@
 #pragma once
-// For tests and fuzzers: a chat server without sockets or disk, and players who are spoken for by hand.
+// For tests and fuzzers: a chat server without sockets or disk, and players whose requests the test writes.
 #include "engine/store/testing.h"
 #include "server/chat/chat_server.h"
 
@@ -10,7 +10,7 @@ inline int64_t Today() { return UnixMilliseconds() / 86400000; }  // days since 
 struct Player {
   engine::ConnectionId Connection = 0;
   std::string Login, ExtId, Address;
-  std::vector<engine::Packet> Frames;  // that he was sent
+  std::vector<engine::Packet> Frames;  // everything that he was sent
   uint16_t CloseCode = 0;
 
   static std::string_view TextOf(const engine::Packet& frame) {
