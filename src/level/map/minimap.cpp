@@ -151,7 +151,6 @@ void MinimapControler::RebuildList() {
     if (!row) return;  // the level ends, and the list goes together with what it lists
     row->Object().SetSiblingIndex(content->ChildCount() - 1);
     row->SetName(agent->Name()).SetIcon(agent->MapIcon()).SetIconColor(agent->IconColor()).SetAgent(agent);
-    row->AddOnClick([this](auto&, const IMinimapAgent* chosen) { LeadTo(*chosen); });
     m_Rows[agent] = row;
   }
 }
@@ -265,7 +264,6 @@ void MinimapControler::Pan() {
 }
 
 void MinimapControler::OnUpdate() {
-  UpdateOwnLine();
   if (!IsVisible) return;
   float zoom = ReadZoom();
   Pan();
@@ -367,53 +365,19 @@ void MinimapControler::CheckDoubleClick() {
   if (hit && (hit->GetInParents<engine::ui::Button>() || hit->GetInParents<MinimapAgentsList>())) return;
   double now = engine::loop.Time.Unscaled;
   if (now - std::exchange(m_LastPress, now) > m_DoubleClickThreshold) return;
+  if (m_Navigation->HasDestination(DESTINATION_UNIQUE_ID)) return m_Navigation->ClearDestination(DESTINATION_UNIQUE_ID);
   Vec3 target;
   if (!PointerToWorld(engine::input.Pointer(), target)) return;
-  constexpr float same = 40;  // metres; a finger isn't more exact
-  const Vec3* end = m_Navigation->Destination(DESTINATION_UNIQUE_ID);
-  if (end && Length(Vector3Ex::FromXZ(*end - target)) < same)
-    return m_Navigation->ClearDestination(DESTINATION_UNIQUE_ID);
-  LeadTo(target);
-}
-
-void MinimapControler::LeadTo(const IMinimapAgent& listed) {
-  Vec3 here = PlayerAgent ? PlayerAgent->Pose().Position : Vec3{};
-  const IMinimapAgent* nearest = &listed;
-  for (const IMinimapAgent* agent : Agents)  // one row may stand for all stations
-    if (listed.CollapseInList() && agent->CollapseInList() && agent->Name() == listed.Name() &&
-        LengthSquared(agent->Pose().Position - here) < LengthSquared(nearest->Pose().Position - here))
-      nearest = agent;
-  m_Sight = nearest->Pose().Position;
-  LeadTo(m_Sight, nearest->UniqueIdentifier());
-}
-
-void MinimapControler::LeadTo(Vec3 target, const std::string& agent) {
   const engine::Ref town = engine::world.FindFirst<engine::Town>();
-  target.y = town->Height(target);  // or the way would end on the street below a hill
+  target.y = town->Height(target);  // on a hill no car would ever come close to a place at sea level
   if (!m_Navigation->CanSetDestination(target)) return;
   const bool isLand = town->SurfaceAt(target) != engine::recipes::Surface::Water;
   if (isLand && m_RegionManager->FindRegion(target, true)) {
     StatwellSender::SendEvent("map_set_marker");
     m_Navigation->SetDestination(DESTINATION_UNIQUE_ID, target);
-    m_LedTo = agent;
   } else {
     Toast::Show(engine::Translate("key_failed_to_build_route"), 2.f, false);
   }
-}
-
-// It goes along with whom it leads to. It ends when he is gone, or when the player has come close, which is measured on
-// the map: he may pass on the other side of a broad street, or in a tunnel below the place.
-void MinimapControler::UpdateOwnLine() {
-  constexpr float close = 15, away = 20;  // metres
-  const Vec3* end = m_Navigation ? m_Navigation->Destination(DESTINATION_UNIQUE_ID) : nullptr;
-  if (!end || !PlayerAgent) return;
-  auto fromEnd = [&](const IMinimapAgent& agent) { return Length(Vector3Ex::FromXZ(agent.Pose().Position - *end)); };
-  const bool isPlace = m_LedTo.empty();
-  const auto led = isPlace ? Agents.end() : std::ranges::find(Agents, m_LedTo, &IMinimapAgent::UniqueIdentifier);
-  if (fromEnd(*PlayerAgent) < close || (!isPlace && led == Agents.end()))
-    m_Navigation->ClearDestination(DESTINATION_UNIQUE_ID);
-  else if (!isPlace && fromEnd(**led) > away)
-    m_Navigation->SetDestination(DESTINATION_UNIQUE_ID, (*led)->Pose().Position);
 }
 
 }  // namespace Drav::Gameplay::Minimap

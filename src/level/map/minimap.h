@@ -112,9 +112,6 @@ class MinimapControler : public SingletoneNulleble<MinimapControler>, public IMi
   void SetOffset(engine::Vec2 offset);
   bool PointerToWorld(const engine::Vec2& screen, engine::Vec3& world) const;
   void CheckDoubleClick();
-  void LeadTo(const IMinimapAgent& listed);
-  void LeadTo(engine::Vec3 target, const std::string& agent = {});
-  void UpdateOwnLine();
 
   float m_RefreshFrameRate = 2;
   float m_ScrollSensitivityPC = 200, m_ScrollSensitivityMobile = 50;
@@ -134,7 +131,6 @@ class MinimapControler : public SingletoneNulleble<MinimapControler>, public IMi
   engine::Vec2 m_Offset, m_Border, m_Velocity, m_TargetVelocity, m_LastPointer;
   engine::Vec3 m_Sight, m_PreviousSight;
 
-  std::string m_LedTo;  // the agent whose name the player has chosen, if any
   double m_LastPress = -10;
   bool m_IsMobile = false;
 };

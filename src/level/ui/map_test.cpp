@@ -5,7 +5,6 @@
 #include "level/map/routes.h"
 #include "level/ui/testing.h"
 #include "level/ui/ui_manager.h"
-#include "recipes/town.h"
 
 namespace {
 
@@ -127,57 +126,14 @@ TEST_CASE("the map shows what registers, and the way to where the player points"
     return !way.empty() && engine::Distance(way.back(), place) < 5;
   };
   CHECK(isLedTo(hill));
-  // A name in the list leads there instead; a double click on a route's end drops it, and elsewhere leads elsewhere.
-  far.At = target;
-  auto choose = [&](const Marker& marker) {
-    for (engine::SceneObject* row : panel.AgentsListPanel->Content->Children())
-      if (row->GetInChildren<engine::ui::Text>()->Shown() == marker.Label)
-        return doubleClick(row->Get<engine::ui::RectTransform>()->ScreenPosition());
-    FAIL("no row for ", marker.Label);
-  };
-  choose(far);
-  Drav::Play(0.5f);
-  CHECK(isLedTo(target));
-  doubleClick(onMap(target));
+  doubleClick(onMap(target));  // anywhere, it drops the way there is
   CHECK(!routes->HasDestination(MinimapControler::DESTINATION_UNIQUE_ID));
-  doubleClick(onMap(target));
-  CHECK(isLedTo(target));
   doubleClick(onMap(hill));
   CHECK(isLedTo(hill));
-  choose(far);
   hud->Click(Drav::Gameplay::UI::ButtonKey::back);
-
-  // It goes along with whom it leads to, and is gone with him, but not when his mark only changes.
-  Drav::Play(0.5f);
-  far.At = target + Vec3{0, 0, 60};
-  Drav::Play(0.5f);
-  CHECK(isLedTo(far.At));
-  map->Unregister(far, false);
-  map->Register(far, false);
-  Drav::Play(0.5f);
-  CHECK(isLedTo(far.At));
-  map->Unregister(far, false);
-  Drav::Play(0.5f);
+  town.Level->VehicleMoveTo(hill + Vec3{0, 0.3f, 0}, {});
+  Drav::Play(0.3f);
   CHECK(!routes->HasDestination(MinimapControler::DESTINATION_UNIQUE_ID));
-
-  // Who drives past a place has been there: on the street's other side, and in the tunnel below.
-  const auto& streets = engine::world.FindFirst<engine::Town>()->Plan().Streets;
-  const engine::recipes::Street& road = *std::ranges::find_if(streets, &engine::recipes::Street::Tunnel);
-  const size_t inside = size_t(std::ranges::find(road.Covered, true) - road.Covered.begin()) + 5;
-  REQUIRE(road.Covered.at(inside));
-  const Vec3 below{road.Line[inside].x, road.Elevations[inside], road.Line[inside].y};
-  for (auto [clicked, passed] : {std::pair(hill, hill + Vec3{9, 3, 9}), std::pair(below, below)}) {
-    town.Level->VehicleMoveTo(start, {});
-    hud->Click(Drav::Gameplay::UI::ButtonKey::Map);
-    Drav::Play(1);
-    doubleClick(onMap(clicked));
-    hud->Click(Drav::Gameplay::UI::ButtonKey::back);
-    Drav::Play(0.5f);
-    REQUIRE(routes->HasDestination(MinimapControler::DESTINATION_UNIQUE_ID));
-    town.Level->VehicleMoveTo(passed + Vec3{0, 0.3f, 0}, {});
-    Drav::Play(0.3f);
-    CHECK(!routes->HasDestination(MinimapControler::DESTINATION_UNIQUE_ID));
-  }
 
   for (Marker* marker : {&three, &one, &two, &far}) map->Unregister(*marker, false);
   engine::world.Create("gift", &hud->Object()).Add<DynamicMinimapObject>().TryRegister();  // it leaves with the list
