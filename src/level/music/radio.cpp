@@ -14,10 +14,9 @@ DESCRIBE(Radio) {
 void Radio::Initialize() {
   m_CurrentIndex = 0;
   m_AudioSource->OnEnd().Add(this, [this] {
-    if (IsOff())
-      IsStopped = true;
-    else
-      Next();
+    if (!IsOff()) return Next();
+    m_CurrentIndex = (m_CurrentIndex + 1) % int(m_RadioList->Clips.size());  // to be heard when he switches it on
+    IsStopped = true;
   });
   if (m_OtherMusic) {
     if (!PlayOnStart) SwitchOff();
