@@ -80,7 +80,6 @@ void LowriderControler::CreateScreens() {
     m_Buttons = engine::content.New<UI::MobileInputPanel>(
         GameConstants::RESOURCE_NAME_LOWRIDER_GAME_CANVAS_MOBILE_INPUT, &Object());
   UI::ViewportPanel& view = *m_Screen->ViewportPanel;
-  view.StartsWithTutorial = PlayerData::GetLowriderBestScore() <= 0;
   view.ClearComment();
   view.SetScore("0");
   view.AddListenerButtonExit([this] { EndGame(); });
@@ -97,7 +96,7 @@ void LowriderControler::StartGame() {
   m_IsPlaying = true;
   IsPaused = false;
   m_Score = 0;
-  m_BestScore = m_BestBefore = PlayerData::GetLowriderBestScore();
+  m_BestScore = PlayerData::GetLowriderBestScore();
   m_CurrentMultiplier = 0;
   m_CurrentSeriesCounter = 0;
   m_CurrentSpeed = m_MinSpeedGame;
@@ -134,9 +133,6 @@ void LowriderControler::EndGame() {
   m_IsPlaying = false;
   m_UiManager->OpenInputUi();
   m_UiManager->OpenMainPanel();
-  if (m_Score > 0)
-    Toast::Show(engine::FormatText(engine::Translate("lowrider_result"), int(m_Score)),
-                TextLocalizePresets::GetOwnBestText(int(m_Score), int(m_BestBefore)), 4.f);
   LowriderEvents::InvokeCompleteGame();
 }
 

@@ -39,7 +39,7 @@ void LowriderUIItem::SetAnchoredPosition(engine::Vec2 position) {
 void ViewportPanel::OnStart() {
   m_ButtonLowriderGameTutorialOpen->OnClick.Add(this, [this] { OpenTutorial(true); });
   m_ButtonLowriderGameTutorialClose->OnClick.Add(this, [this] { OpenTutorial(false); });
-  OpenTutorial(StartsWithTutorial);
+  OpenTutorial(false);
 }
 void ViewportPanel::OpenTutorial(bool isOpen) {
   m_PanelTutorial->SetActive(isOpen);

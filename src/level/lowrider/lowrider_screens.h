@@ -47,7 +47,6 @@ class ViewportPanel : public BasePanel {
   engine::Ref<engine::SceneObject> Content;
   engine::Event<> OnOpenTutorial, OnCloseTutorial;
 
-  bool StartsWithTutorial = false;
   void OpenTutorial(bool isOpen);
   bool IsOpenedTutorial() const { return m_PanelTutorial->ActiveSelf(); }
   void ShowAddedScore(int score, bool animate);

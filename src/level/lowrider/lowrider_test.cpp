@@ -48,10 +48,7 @@ TEST_CASE("the lowrider game is explained and played to a score, also after a tr
   REQUIRE(game->IsPlaying());
   CHECK(town.Level->IsKeyboardInputUnBlockUI());
   auto& screen = *engine::world.FindFirst<Gameplay::LowriderGame::UI::ViewportPanel>();
-  CHECK(screen.IsOpenedTutorial());
-  CHECK(game->IsPaused);
-  CHECK(screen.Target->Width() == doctest::Approx(screen.Viewport->Width() * 0.4f));  // seen behind the help
-  screen.OpenTutorial(false);
+  CHECK(screen.Target->Width() == doctest::Approx(screen.Viewport->Width() * 0.4f));
   CHECK(car.Object().Get<VehicleLowrider>()->WheelsOf(TypeItem::Up) == 2);
 
   auto press = [&](TypeItem type) {

@@ -56,7 +56,6 @@ struct TownAtDesk : Desk, Town {
 
 TEST_CASE("Escape closes what is open in a level and nothing more, and what covers the road stops the game") {
   TownAtDesk town;
-  PlayerData::SetLowriderBestScore(100);  // he needs no help with that game
   UiManager& hud = town.Hud;
   const struct {
     const char* What;
