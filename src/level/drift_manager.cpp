@@ -45,7 +45,6 @@ void DriftScorePanel::SetTextBest(std::string_view text) {
 
 void DriftManager::Initialize() {
   GameplayEvents::OnSetVehicleDriftPhysics.Add(this, &DriftManager::InitializeDriftPhysics);
-  if (LevelManager::IsDriftMode) InitializeDriftPhysics();
 }
 
 void DriftManager::InitializeDriftPhysics() {

@@ -12,7 +12,6 @@
 #include "driver/car_controller_input.h"
 #include "driver/game_controller.h"
 #include "driver/player_controller.h"
-#include "engine/core/reset.h"
 #include "engine/render/camera.h"
 #include "engine/text/localization.h"
 #include "foundation/ui/base_panel.h"
@@ -45,7 +44,6 @@ using Events::GameplayEvents;
 using Multiplayer::Client::Gameplay::Room::LocalPlayerCreator;
 
 DESCRIBE(LevelManager) { FIELD(m_DefaultSpawnPoint).Optional(); }
-static const engine::AtReset s_AtReset{[] { LevelManager::IsDriftMode = false; }};
 
 void LevelManager::RequireLevelMode(const char* operation) const {
   if (CurrentMode != SceneMode::Single && CurrentMode != SceneMode::Multiplayer)
@@ -112,7 +110,6 @@ void LevelManager::InitVehicle(Vehicle& vehicle) {
   SelectedVehicle = vehicle;
   DataTransfer::SetSelectedVehicleId(vehicle.Id());  // wherever he goes from here
   vehicle.Initialize(true, true, true);
-  ApplyDriftMode();
   engine::Ref(Kiv::GameController::Instance())->Init(vehicle.CarController.get());
   ApplyHolds();
   vehicle.CarController->RB->EnterTriggersAgain();  // pumps, races and jobs only know the player's car
@@ -313,24 +310,19 @@ void LevelManager::AskToLeave(Leaving what, std::function<void()> leave, const c
       .Detach();
 }
 
-void LevelManager::ApplyDriftMode() {
-  if (IsDriftMode)
-    SelectedVehicle->CarController->SetPhysicsDrift();  // some cars have none
-  else
-    SelectedVehicle->CarController->SetPhysicsDefault();
-}
-
 void LevelManager::ToggleDriftMode() {
   if (!SelectedVehicle) return;
-  const Kiv::CarController& car = *SelectedVehicle->CarController;
+  Kiv::CarController& car = *SelectedVehicle->CarController;
   if (!car.CanUsePhysicsDrift()) return Toast::Show(engine::Translate("level_no_drift_mode"));
-  IsDriftMode = !car.IsUsedPhysicsDrift();
-  ApplyDriftMode();
-  if (IsDriftMode)
-    GameplayEvents::SetVehicleDriftPhysics();
-  else
+  if (car.IsUsedPhysicsDrift()) {
+    car.SetPhysicsDefault();
+    Toast::Show(engine::Translate("key_drift_mode_disabled"), 1.f);
     GameplayEvents::SetVehicleDefaultPhysics();
-  Toast::Show(engine::Translate(IsDriftMode ? "key_drift_mode_enabled" : "key_drift_mode_disabled"), 1.f);
+  } else {
+    car.SetPhysicsDrift();
+    GameplayEvents::SetVehicleDriftPhysics();
+    Toast::Show(engine::Translate("key_drift_mode_enabled"), 1.f);
+  }
 }
 
 VehicleDistanceTracker& LevelManager::GetOrAddDistanceTracker() {

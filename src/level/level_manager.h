@@ -52,7 +52,6 @@ class LevelManager : public engine::Component,
   // What the player would lose by it, in his language; "" for nothing.
   static inline engine::Hook<std::string(Leaving)> LostByLeaving{"LevelManager::LostByLeaving"};
 
-  static inline bool IsDriftMode = false;  // as the driver left it, for whichever car and level he takes next
   bool IsFirstLaunch = false;              // the player's first one in this mode
   engine::Ref<Vehicle> SelectedVehicle;    // the player's; none until one has been placed
   engine::Ref<Kiv::CarControllerInput> CarControllerInput;
@@ -136,7 +135,6 @@ class LevelManager : public engine::Component,
   engine::Task<void> SpawnOrFindVehicle();
   engine::Task<engine::Component*> WaitForRoom(engine::Component* (*find)(engine::SceneObject&), std::string name);
   void FollowWithTrackers();
-  void ApplyDriftMode();
   void RequireLevelMode(const char* operation) const;  // throws std::out_of_range in the garage
 
   engine::Ref<engine::SceneObject> m_DefaultSpawnPoint;
