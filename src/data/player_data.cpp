@@ -194,8 +194,6 @@ void PlayerData::SetLaunches(SceneMode mode, int launches) {
 }
 float PlayerData::GetLowriderBestScore() { return Saves().GetFloat(Save::SAVE_KEY_LOWRIDER_BEST_SCORE, 0); }
 void PlayerData::SetLowriderBestScore(float score) { Saves().SetFloat(Save::SAVE_KEY_LOWRIDER_BEST_SCORE, score); }
-int PlayerData::GetDriftBestScore() { return Saves().GetInt(Save::SAVE_KEY_DRIFT_BEST_SCORE, 0); }
-void PlayerData::SetDriftBestScore(int score) { Saves().SetInt(Save::SAVE_KEY_DRIFT_BEST_SCORE, score); }
 
 int PlayerData::DailyRewardGetDay() { return Saves().GetInt(Save::SAVE_KEY_DAILY_REWARDS_CURRENT_DAY, 1); }
 void PlayerData::DailyRewardSetDay(int day) { Saves().SetInt(Save::SAVE_KEY_DAILY_REWARDS_CURRENT_DAY, day); }

@@ -77,8 +77,6 @@ class PlayerData {
   static void SetPlaytime(SceneMode, float) {}
   static float GetLowriderBestScore();
   static void SetLowriderBestScore(float score);
-  static int GetDriftBestScore();  // of a single drift
-  static void SetDriftBestScore(int score);
 
   static int DailyRewardGetDay();
   static void DailyRewardSetDay(int day);

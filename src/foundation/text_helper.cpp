@@ -138,9 +138,6 @@ std::string TextLocalizePresets::GetRaceBeforeText() { return Translate("key_rac
 std::string TextLocalizePresets::GetRaceNotEnoughPlayersText() { return Translate("key_race_not_enough_notify"); }
 std::string TextLocalizePresets::GetRaceJoinText() { return Translate("key_race_join_notify"); }
 std::string TextLocalizePresets::GetRaceGoText() { return Translate("key_race_go_notify"); }
-std::string TextLocalizePresets::GetOwnBestText(int score, int best) {
-  return score > best ? Translate("key_own_best_new") : TranslateWith("key_own_best_{0}", best);
-}
 
 std::string KiloFormatter::Format(std::string_view format, const FormatValue& value) const {
   bool kilo = !format.empty() && (format[0] == 'k' || format[0] == 'K');

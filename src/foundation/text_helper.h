@@ -60,7 +60,6 @@ struct TextLocalizePresets {
   static std::string GetRaceNotEnoughPlayersText();
   static std::string GetRaceJoinText();
   static std::string GetRaceGoText();
-  static std::string GetOwnBestText(int score, int best);  // what a game of skill ends with
 };
 
 // In patterns: {0:k} shows thousands, {0:k2} with up to two decimals; rounded down.

@@ -1,8 +1,6 @@
 #include "level/drift_manager.h"
 
-#include "data/player_data.h"
 #include "foundation/extensions.h"
-#include "foundation/text_helper.h"
 #include "level/drift_tracker.h"
 #include "level/level_manager.h"
 #include "vehicle/gameplay_events.h"
@@ -16,7 +14,7 @@ DESCRIBE(DriftManager) {}
 namespace UI {
 
 DESCRIBE(DriftScorePanel) {
-  FIELDS(m_TextScore, m_TextMultiplayer, m_TextBest, m_SliderWaitTime, m_UiAnimatorMultiplayer);
+  FIELDS(m_TextScore, m_TextMultiplayer, m_SliderWaitTime, m_UiAnimatorMultiplayer);
 }
 DESCRIBE(DriftPanel) { FIELDS(DriftScorePanel, Mode); }
 
@@ -35,10 +33,6 @@ DriftScorePanel& DriftScorePanel::PlayAnimationMultiplayer() {
 DriftScorePanel& DriftScorePanel::SetValieSliderWaitTime(float value) {
   m_SliderWaitTime->Set(engine::Clamp01(value));
   return *this;
-}
-void DriftScorePanel::SetTextBest(std::string_view text) {
-  m_TextBest->ShowPlain(text);
-  m_TextBest->Object().SetActive(!text.empty());
 }
 
 }  // namespace UI
@@ -70,9 +64,7 @@ void DriftManager::InitializeDriftPhysics() {
 
 void DriftManager::Start() {
   GameplayEvents::StartDrift();
-  m_Result.Cancel();
   m_DriftPanel->Open();
-  m_DriftPanel->DriftScorePanel->SetTextBest("");
   Refresh();
 }
 
@@ -86,17 +78,7 @@ void DriftManager::Refresh() {
 
 void DriftManager::End() {
   GameplayEvents::EndDrift();
-  GameplayEvents::LeaderboardDriftScore(engine::RoundToInt(m_DriftTracker->BestScore));
-  ShowResult(m_Result.Restart()).Detach();
-}
-
-engine::Task<void> DriftManager::ShowResult(engine::CancelToken token) {
-  constexpr float seconds = 2.5f;
-  const int score = engine::RoundToInt(m_DriftTracker->CurrentScore), best = PlayerData::GetDriftBestScore();
-  if (score > best) PlayerData::SetDriftBestScore(score);
-  if (!m_DriftPanel->IsOpen()) co_return;
-  m_DriftPanel->DriftScorePanel->SetTextBest(TextLocalizePresets::GetOwnBestText(score, best));
-  co_await engine::Delay(seconds, engine::Clock::Game, token);
+  GameplayEvents::LeaderboardDriftScore(int(m_DriftTracker->BestScore));
   m_DriftPanel->Close();
 }
 

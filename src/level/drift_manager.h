@@ -20,15 +20,14 @@ class DriftScorePanel : public Drav::UI::BasePanel {
   DriftScorePanel& SetTextMultiplayer(std::string_view text);
   DriftScorePanel& PlayAnimationMultiplayer();
   DriftScorePanel& SetValieSliderWaitTime(float value);
-  void SetTextBest(std::string_view text);  // "" while the drift lasts
 
  private:
-  engine::Ref<engine::ui::Text> m_TextScore, m_TextMultiplayer, m_TextBest;
+  engine::Ref<engine::ui::Text> m_TextScore, m_TextMultiplayer;
   engine::Ref<engine::ui::Progress> m_SliderWaitTime;
   engine::Ref<Drav::UI::UiAnimator> m_UiAnimatorMultiplayer;
 };
 
-class DriftPanel : public Drav::UI::BasePanel {  // open while a drift lasts, and a moment longer
+class DriftPanel : public Drav::UI::BasePanel {  // open while a drift lasts
   CLASS(DriftPanel, Drav::UI::BasePanel)
  public:
   engine::Ref<UI::DriftScorePanel> DriftScorePanel;
@@ -48,8 +47,6 @@ class DriftManager : public engine::Component, public IInitializable {
   void Start();
   void End();
   void Refresh();
-  engine::Task<void> ShowResult(engine::CancelToken token);
-  engine::CancelSource m_Result;
   engine::Ref<VehicleDriftTracker> m_DriftTracker;
   engine::Ref<UI::DriftPanel> m_DriftPanel;
 };

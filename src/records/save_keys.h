@@ -53,7 +53,6 @@ inline constexpr const char* SAVE_KEY_PLAYER_IDENTIFIER_OWNER = "player_identifi
 inline constexpr const char* SAVE_KEY_PLAYER_LAUNCHES = "player_launches";
 inline constexpr const char* SAVE_KEY_PLAYER_FIRST_LAUNCH = "player_first_launch";
 inline constexpr const char* SAVE_KEY_LOWRIDER_BEST_SCORE = "lowrider_bs";
-inline constexpr const char* SAVE_KEY_DRIFT_BEST_SCORE = "drift_bs";
 inline constexpr const char* SAVE_KEY_POPUP_VIEWED = "popup_viewed";
 inline constexpr const char* SAVE_KEY_IS_FIRST_LAUNCH_GAMEPLAY = "is_first_launch_gameplay";
 inline constexpr const char* SAVE_KEY_IS_FIRST_COMPLETE_LEVEL_GAMEPLAY = "level_complete_first_time";
