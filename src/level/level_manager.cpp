@@ -240,12 +240,6 @@ bool LevelManager::TryGetVehicleByUserId(const std::string& userId, Vehicle*& ve
 
 void LevelManager::Respawn() {
   RequireLevelMode("Respawn");
-  if (const auto ring = LastRing) {  // the start would be a shortcut
-    OnVanish();
-    Toast::Show(engine::Translate("level_back_to_ring"), 3.f);
-    const float heading = EulerAngles(ring->Rotation).y;
-    return VehicleMoveTo(ring->Position + engine::Vec3::Up * 0.5f, engine::Quat::Euler(0, heading, 0));
-  }
   engine::SceneObject* point = m_DefaultSpawnPoint.get();
   if (CurrentMode == SceneMode::Multiplayer) {
     const auto& spawns = LevelRoomManager->SpawnManager;

@@ -61,7 +61,6 @@ class LevelManager : public engine::Component,
   std::vector<engine::Ref<Vehicle>> VehiclesOnLevel;
   engine::Ref<Drav::VehicleManagment::VehicleResourceContainer> VehicleContainer;
   engine::Ref<Drav::Multiplayer::Client::Gameplay::Room::LevelRoomManager> LevelRoomManager;  // in a room
-  std::optional<engine::Pose> LastRing;         // that the car was in, while a job is on: Respawn leads back there
   engine::Event<const engine::Vec3&> OnMoveTo;  // before the player's car is set down there, where he drives on
   engine::Event<> OnVanish;  // the player's car leaves its place without driving: to a start, or to the garage
 

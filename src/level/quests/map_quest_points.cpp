@@ -226,7 +226,6 @@ void MapQuestTriggerPoint::UpdateTriggerPoint() {
 }
 void MapQuestTriggerPoint::TriggerEnter(engine::Collider& other) {
   if (!_levelManager->IsPlayerVehicle(&other)) return;
-  if (IsActivated()) _mapQuestController->RememberRing();
   // The next goal may be reached anywhere, and lay no line of its own.
   if (m_Leads)
     engine::Ref(Drav::EntryPoint::Get<MinimapNavigationControler>())

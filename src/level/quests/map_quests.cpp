@@ -180,18 +180,11 @@ bool MapQuestController::TryStartQuest(MapQuestConfig* config) {
   StatwellSender::SendEventParams("quest_take", Drav::EventSendLimit::None,
                                   {{"start_map_quest_id", config->UniqueID()}});
   m_CurrentStartedQuestConfig = config;
-  RememberRing();
   OnStartQuest(*config);
   OnStartQuestEmpty();
   ShowStartAlert(*config->MultiQuest());
   SaveData();
   return true;
-}
-
-void MapQuestController::RememberRing() {
-  const engine::Ref level = Drav::EntryPoint::Get<Drav::LevelManager>();
-  if (m_CurrentStartedQuestConfig && level->SelectedVehicle)  // he may be on his way out of a room, without it
-    level->LastRing = level->SelectedVehicle->Object().Pose();
 }
 
 bool MapQuestController::TryCancelQuest(MapQuestConfig* config) {
@@ -217,7 +210,6 @@ void MapQuestController::ForceEndCurrentQuest(QuestInstance& instance) {
   OnPreEndQuest(config);
   OnPreEndQuestEmpty();
   m_CurrentStartedQuestConfig = nullptr;
-  engine::Ref(Drav::EntryPoint::Get<Drav::LevelManager>())->LastRing.reset();
   if (!config.UniqueID().empty() && !config.IsAlwaysOffered()) m_LastQuests.push_back(config.UniqueID());
   if (m_LastQuests.size() > MAX_COMPLETED_QUEST_HISTORY) m_LastQuests.erase(m_LastQuests.begin());
 

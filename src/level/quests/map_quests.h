@@ -63,7 +63,6 @@ class MapQuestController : public engine::Component, public Drav::IInitializable
   void Initialize() override;
   bool IsInitialized() const override { return m_IsInitialized; }
   MapQuestConfig* CurrentStartedQuest() const { return m_CurrentStartedQuestConfig.get(); }
-  void RememberRing();  // the player's car is in one; without a job that is nothing
   const std::vector<engine::Ref<MapQuestConfig>>& AvailableQuests() const { return m_AvailableQuests; }
   static int64_t CurrentUnixTime();
 
