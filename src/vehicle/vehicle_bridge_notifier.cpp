@@ -24,7 +24,28 @@ void VehicleBridgeNotifier::OnStart() {
 
 void VehicleBridgeNotifier::OnEnable() {
   if (!m_Vehicle) return;  // it isn't known yet whose car this is
-  m_Empty = m_Vehicle->NitroFuel->OnFuelEmpty.Add(this, [this] { AlertNitroEmpty(); });
+  m_Listeners += m_Vehicle->OnDead.Add(this, [this](bool) { Refresh(); });
+  m_Listeners += m_Vehicle->EngineFuel->OnFuelEmpty.Add(this, [this] { TryAlertEngineEmpty(); });
+  m_Listeners += m_Vehicle->NitroFuel->OnFuelEmpty.Add(this, [this] { AlertNitroEmpty(); });
+  Refresh();
+}
+
+void VehicleBridgeNotifier::Refresh() {
+  TryAlertBroken();
+  TryAlertEngineEmpty();
+}
+
+void VehicleBridgeNotifier::TryAlertBroken() {
+  if (!m_Vehicle->IsDead) return;
+  Toast::Show(InRed(engine::Translate("key_vehicle_broken_notify")), m_Vehicle.get(),
+              [self = engine::Ref(this)] { return !self || !self->Running() || !self->m_Vehicle->IsDead; });
+}
+
+void VehicleBridgeNotifier::TryAlertEngineEmpty() {
+  const engine::Ref tank = m_Vehicle->EngineFuel;
+  if (!tank->IsEmpty) return;
+  Toast::Show(InRed(tank->GetTextEmptyFuelNotify()), tank.get(),
+              [self = engine::Ref(this), tank] { return !self || !self->Running() || !tank->IsEmpty; });
 }
 
 void VehicleBridgeNotifier::AlertNitroEmpty() {

@@ -1,5 +1,5 @@
 #pragma once
-// Tells the player that the nitro is used up. A dry car and a wreck have their note on the HUD.
+// Tells the player what his car lacks: a wreck and an empty tank as long as they last, nitro once.
 #include "engine/scene/scene.h"
 
 namespace Drav::VehicleManagment {
@@ -14,12 +14,15 @@ class VehicleBridgeNotifier : public engine::Component {  // removes itself from
  protected:
   void OnStart() override;
   void OnEnable() override;
-  void OnDisable() override { m_Empty.Disconnect(); }
+  void OnDisable() override { m_Listeners.Clear(); }
 
  private:
+  void Refresh();
+  void TryAlertBroken();
+  void TryAlertEngineEmpty();
   void AlertNitroEmpty();
   engine::Ref<Drav::VehicleManagment::Vehicle> m_Vehicle;
-  engine::Connection m_Empty;
+  engine::Connections m_Listeners;
 };
 
 }  // namespace Drav::Gameplay::VehicleManagment
