@@ -9,8 +9,6 @@
 #include "level/clear_road.h"
 #include "level/interaction.h"
 #include "level/level_manager.h"
-#include "level/map/routes.h"
-#include "level/stations.h"
 #include "level/ui/fitting_panels.h"
 #include "level/ui/game_phone.h"
 #include "records/content_addresses.h"
@@ -136,17 +134,13 @@ void VehicleDashboardUI::Invoke() {
     m_Offer.Reset();
   if (empty && ClearRoad::IsFree() && m_Offer.IsDue(Now())) TryShowFuelEmptyPanelAsync();
 }
-// Once with words, and with a line to the nearest station; the bar stays red until the tank is fuller.
+// Once with words; the bar stays red until the tank is fuller.
 void VehicleDashboardUI::WarnOfLowFuel(float level) {
   constexpr float low = 0.25f;
   const engine::Color red{1, 0.35f, 0.3f, 1};
   m_FuelBarSlider->SetColor(level < low ? engine::ui::Tint(red) : engine::ui::theme.Color("main"));
-  if (engine::loop.Time.Frame % 60 != 0) return;
-  const engine::Ref routes = EntryPoint::Get<Minimap::Navigation::MinimapNavigationControler>();
-  const bool leads = level < low && !m_Vehicle->EngineFuel->IsEmpty;
-  const engine::SceneObject* station = leads ? VehicleManagment::FuelStations::FindStation(*m_Vehicle) : nullptr;
-  routes->KeepDestination("LOW_FUEL", station ? std::optional(station->Position()) : std::nullopt, 2000, red);
-  if (!std::exchange(m_IsWarned, bool(station)) && station) Toast::Show(m_Vehicle->EngineFuel->GetTextLow(), 4.f);
+  const bool warns = level < low && !m_Vehicle->EngineFuel->IsEmpty;
+  if (!std::exchange(m_IsWarned, warns) && warns) Toast::Show(m_Vehicle->EngineFuel->GetTextLow(), 4.f);
 }
 void VehicleDashboardUI::TryShowFuelEmptyPanelAsync() { ShowOffer<FittingFuel>(s_Refill, *this, m_Offer, *m_Vehicle); }
 
