@@ -24,7 +24,6 @@
 #include "level/room/spawn_manager.h"
 #include "platform/statwell.h"
 #include "platform/yandex_mute.h"
-#include "quests/quest_controller.h"
 #include "records/content_addresses.h"
 #include "vehicle/fuel.h"
 #include "vehicle/gameplay_events.h"
@@ -273,7 +272,6 @@ void LevelManager::Repair(bool smoothMeshRestore, bool moveCarWhileRestoring, bo
   };
   vehicle->DamageController->RestoreCar(smoothMeshRestore, moveCarWhileRestoring, restoreEngineFuel, restoreNitroFuel,
                                         restored);
-  engine::Ref(EntryPoint::Get<QuestController>())->SendMessage({QuestMessageType::RepairCar, 1});
 }
 
 void LevelManager::LeaveLevel(bool closeSession, bool isCarRepairShop) {

@@ -84,6 +84,7 @@ InteractionData RepairStation::Interact(engine::Collider&, bool success) {
   }
   StatwellSender::SendEvent("repair_loc");
   EntryPoint::Get<LevelManager>()->Repair(true, false, true, false);
+  engine::Ref(EntryPoint::Get<QuestController>())->SendMessage({QuestMessageType::RepairCar, 1});
   Toast::Show(Translate("key_repair_car_notify"), TextLocalizePresets::GetSpentCurrencyText(REPAIR_COST, "Soft"), 2.f);
   return {true, true};
 }
