@@ -115,18 +115,6 @@ bool AbstractStation::Fills(const Vehicle& car) const {
   return car.EngineFuel && GetTank(car.Object()) == car.EngineFuel;
 }
 
-QuestMessage AbstractStation::Filled() const {
-  return {
-      QuestMessageType::Refual, 1, {{Kelto::QuestSystem::QuestMessageParameterType::FuelType, GetTextStationType()}}};
-}
-// By the task on the card, which can then be done with a full tank too.
-bool AbstractStation::IsFillingWanted() const {
-  const engine::Ref quests = EntryPoint::Get<QuestController>();
-  Kelto::QuestSystem::QuestInstance* shown = quests->FindQuestWithHighestPriority(true, true);
-  const auto* goal = shown ? shown->CurrentGoalConfig() : nullptr;
-  return goal && goal->IsMessageValid(Filled());
-}
-
 AbstractStation::Tank* AbstractStation::FindTank(const engine::SceneObject& partOfCar) const {
   return GetTank(partOfCar.GetInParents<Vehicle>()->Object());
 }
@@ -150,7 +138,7 @@ InteractionOptionalViewData AbstractStation::GetOptionalInteractionViewData() {
 bool AbstractStation::PrepareInteraction(engine::Collider& playerCollider) {
   Tank* tank = FindTank(playerCollider.Object());
   if (!tank) return false;
-  if (tank->Fuel >= tank->MaxFuel && !IsFillingWanted()) {
+  if (tank->Fuel >= tank->MaxFuel) {
     Toast::Show(GetTextMaxFuel(), 2.f);
     return false;
   }
@@ -170,7 +158,9 @@ InteractionData AbstractStation::Interact(engine::Collider& playerCollider, bool
   }
   StatwellSender::SendEvent(GetStatwellEventName());
   tank->Full();
-  engine::Ref(EntryPoint::Get<QuestController>())->SendMessage(Filled());
+  using Kelto::QuestSystem::QuestMessageParameterType;
+  engine::Ref(EntryPoint::Get<QuestController>())
+      ->SendMessage({QuestMessageType::Refual, 1, {{QuestMessageParameterType::FuelType, GetTextStationType()}}});
   Toast::Show(GetTextRefual(), TextLocalizePresets::GetSpentCurrencyText(price, "Soft"), 2.f, true);
   return {true, true};
 }

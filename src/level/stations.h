@@ -2,7 +2,6 @@
 // Places in a level where the player pays for a repair or a full tank.
 #include "engine/text/localization.h"
 #include "level/interaction.h"
-#include "quests/quest_message.h"
 #include "vehicle/fuel.h"
 
 namespace Drav::Gameplay::VehicleManagment {
@@ -57,8 +56,6 @@ class AbstractStation : public engine::Component, public IInteraction {
 
  private:
   Tank* FindTank(const engine::SceneObject& partOfCar) const;
-  Kelto::QuestSystem::QuestMessage Filled() const;  // what quests hear
-  bool IsFillingWanted() const;
   void RefusePayment(int price);
   engine::Connection m_Money;  // while somebody lacks it
 };
