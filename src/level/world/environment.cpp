@@ -10,8 +10,6 @@ namespace Drav::Gameplay::Environment {
 DESCRIBE_AS(Environment, "LevelEnvironment") {
   FIELD(DragTrafficLight).Optional();  // not every level has a drag strip
   FIELDS(RegionManager, TrafficLights, TimeTrafficLightCycle, DynamicPropsUpdateRateSecons);
-  METHOD(OpenAvenue);
-  METHOD(CloseAvenue);
 }
 
 void Environment::Initialize() {
@@ -26,15 +24,6 @@ void Environment::Initialize() {
   auto& lights = Object().Add<Props::TrafficLightController>();
   lights.Initialize(TimeTrafficLightCycle, TrafficLights);
   lights.Play(false);
-}
-
-void Environment::OpenAvenue() {
-  auto* lights = Props::TrafficLightController::Instance();  // none while the level is set up
-  m_IsAvenueOpen = lights && LevelManager->CurrentMode == SceneMode::Single;
-  if (m_IsAvenueOpen) lights->Hold(Props::TrafficDirection::X);
-}
-void Environment::CloseAvenue() {
-  if (std::exchange(m_IsAvenueOpen, false)) Props::TrafficLightController::Instance()->Play(false);
 }
 
 void Environment::RegDynamicProp(DynamicProp& prop) {

@@ -44,16 +44,12 @@ class Environment : public engine::Component, public IInitializable {  // "Level
   void RegDynamicProp(DynamicProp& prop);
   void UnregDynamicProp(DynamicProp& prop);
   void SetDerbyTrigger(DerbyArenaTrigger* trigger);
-  // Where one plays alone: the streets that run east and west have green all the time.
-  void OpenAvenue();
-  void CloseAvenue();
 
  protected:
   void OnUpdate() override;
 
  private:
   float m_Timer = 0;
-  bool m_IsAvenueOpen = false;
 };
 
 }  // namespace Drav::Gameplay::Environment

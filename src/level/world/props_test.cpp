@@ -120,38 +120,3 @@ TEST_CASE("the players of a room see the same traffic lights, whenever they came
   CHECK(std::ranges::count(first, TrafficDirection::X) == 20);
   CHECK(seen(1018) == first);
 }
-
-TEST_CASE("amber stands beside red, and never beside green, also when a light is missing") {
-  using namespace Drav::Gameplay::Props;
-  engine::MeshData lamps;
-  for (const char* lamp : {"signal red", "signal amber", "signal green"}) lamps.Slots.push_back({lamp, 0, 0});
-  auto add = [&](TrafficDirection direction) -> TrafficLight& {
-    engine::SceneObject& object = world.Create("light");
-    object.Add<engine::MeshRenderer>().SetMesh(engine::Mesh::Create(lamps));
-    auto& light = object.Add<TrafficLight>();
-    light.TrafficDirection = direction;
-    return light;
-  };
-  auto lit = [](TrafficLight& trafficLight) {
-    auto* renderer = trafficLight.Get<engine::MeshRenderer>();
-    std::string colors;
-    for (int i = 0; i < 3; ++i) {
-      const engine::PropertyBlock lamp = renderer->GetPropertyBlock(i);
-      const engine::Vec4* light = lamp.Get(Drav::GameConstants::SHADER_PROPERTIES_LIGHT_EMMISION);
-      if (light && light->x > 0) colors += "rag"[i];
-    }
-    return colors;
-  };
-  TrafficLight &main = add(TrafficDirection::X), &side = add(TrafficDirection::Z);
-  auto& lights = world.Create("lights").Add<TrafficLightController>();
-  lights.Initialize(10, {{}, main, side});  // a level may name one that it hasn't
-  lights.Hold(TrafficDirection::Z);
-  Wait(2);
-  CHECK((lit(main) == "r" && lit(side) == "g"));
-  lights.Hold(TrafficDirection::X);
-  Wait(1);
-  CHECK((lit(main) == "ra" && lit(side) == "a"));
-  Wait(1);
-  CHECK((lit(main) == "g" && lit(side) == "r"));
-  world.Quit();
-}

@@ -74,7 +74,7 @@ void TrafficLightController::Initialize(float timeCycle, const std::vector<engin
   TrafficLights = trafficLights;
   m_TimeCycle = timeCycle;
   for (const auto& light : TrafficLights) {
-    if (!light) continue;
+    if (!light) return TrafficLights.clear();
     light->Initialize();
     light->AllOff();
   }
@@ -90,11 +90,6 @@ std::vector<TrafficLight*> TrafficLightController::InGroup(Props::TrafficDirecti
 void TrafficLightController::Play(bool delayInStart) {
   m_Cycle.Stop();
   m_Cycle = StartRoutine(Cycle(delayInStart));
-}
-
-void TrafficLightController::Hold(Props::TrafficDirection trafficDirection) {
-  m_Cycle.Stop();
-  if (TrafficDirection != trafficDirection) InDirection(trafficDirection);
 }
 
 engine::Routine TrafficLightController::Cycle(bool delayInStart) {
@@ -124,10 +119,7 @@ void TrafficLightController::SwichInGreen(Props::TrafficDirection trafficDirecti
 
 engine::Routine TrafficLightController::Switch(Props::TrafficDirection trafficDirection, bool toGreen) {
   if (InGroup(trafficDirection).empty()) co_return;
-  for (TrafficLight* light : InGroup(trafficDirection)) {
-    if (!toGreen) light->AllOff();  // amber stands beside red only
-    light->YellowOn();
-  }
+  for (TrafficLight* light : InGroup(trafficDirection)) light->YellowOn();
   co_await engine::Delay(m_DelayTimeForSwitching);
   for (TrafficLight* light : InGroup(trafficDirection)) {
     light->AllOff();

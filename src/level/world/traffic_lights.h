@@ -52,7 +52,6 @@ class TrafficLightController : public SingletoneNulleble<TrafficLightController>
 
   virtual void Initialize(float timeCycle, const std::vector<engine::Ref<TrafficLight>>& trafficLights);
   virtual void Play(bool delayInStart);
-  void Hold(Props::TrafficDirection trafficDirection);  // it has green until they play again
   virtual void SwichInRed(Props::TrafficDirection trafficDirection);
   virtual void SwichInGreen(Props::TrafficDirection trafficDirection);
   virtual void InDirection(Props::TrafficDirection trafficDirection);
