@@ -228,10 +228,10 @@ void InteractiveActivityZoneRace::OnDisable() {
 }
 
 void InteractiveActivityZoneRace::UpdateVisualText(int countdown) {
-  m_Visual->SetText(countdown > 0                        ? TextLocalizePresets::GetRaceCountdownText(countdown)
-                    : countdown < 0 && IsPlayerWaiting() ? TextLocalizePresets::GetRaceNotEnoughPlayersText()
-                    : countdown < 0 && !m_PlayerVehicle  ? TextLocalizePresets::GetRaceJoinText()
-                                                         : TextLocalizePresets::GetRaceGoText());  // until he does
+  const bool isOpen = countdown < 0 && (!m_PlayerVehicle || IsPlayerWaiting());
+  m_Visual->SetText(countdown > 0 ? TextLocalizePresets::GetRaceCountdownText(countdown)
+                    : isOpen      ? TextLocalizePresets::GetRaceJoinText()
+                                  : TextLocalizePresets::GetRaceGoText());  // until he does
   OnCount(countdown);
 }
 

@@ -86,7 +86,7 @@ TEST_CASE("who stays where nobody may stop pays once, and a race counts down") {
   Drav::Play(1);
   town.Level->CurrentMode = Drav::SceneMode::Multiplayer;  // where he needs another driver
   Visit(town, race.Object(), 5);
-  CHECK(reads() == engine::Translate("key_race_not_enough_notify"));
+  CHECK(reads() == engine::Translate("key_race_join_notify"));
 }
 
 TEST_CASE("in a room two drivers start side by side, each on his side, whomever each of them saw first in the ring") {
