@@ -6,8 +6,7 @@
 namespace Drav::Gameplay::UI {
 
 DESCRIBE(SelectVehiclePanel) {
-  FIELDS(ButtonClose, ButtonNext, ButtonPrevious, ButtonSelect, m_CarNameText, m_CarCounterText, m_FormatCarCounter,
-         m_OnlyCar);
+  FIELDS(ButtonClose, ButtonNext, ButtonPrevious, ButtonSelect, m_CarNameText, m_CarCounterText, m_FormatCarCounter);
   METHOD(Back);
 }
 
@@ -23,11 +22,10 @@ void SelectVehiclePanel::SetupVehicleManager(VehicleManagment::LevelVehicleManag
 }
 
 void SelectVehiclePanel::UpdateCarCounter() {
-  const int count = m_LevelVehicleManager->QuantityVehicle();
-  const engine::FormatValue position[] = {m_LevelVehicleManager->CurrentVehicleIndex() + 1, count};
-  m_CarCounterText->Show(count > 1 ? m_FormatCarCounter.FormatWithArgs(position) : m_OnlyCar.ToString());
+  const engine::FormatValue position[] = {m_LevelVehicleManager->CurrentVehicleIndex() + 1,
+                                          m_LevelVehicleManager->QuantityVehicle()};
+  m_CarCounterText->Show(m_FormatCarCounter.FormatWithArgs(position));
   m_CarNameText->ShowTerm(m_LevelVehicleManager->CurrentName());
-  for (auto& button : {ButtonPrevious, ButtonNext}) button->Object().SetActive(count > 1);  // they go round
 }
 
 BasePanel& SelectVehiclePanel::Open() {

@@ -27,7 +27,6 @@ class SelectVehiclePanel : public BasePanel, public VehicleManagment::ISelectVeh
  private:
   engine::Ref<engine::ui::Text> m_CarNameText, m_CarCounterText;
   UniversalString m_FormatCarCounter;  // which one, of how many
-  UniversalString m_OnlyCar;           // where others are
   engine::Ref<VehicleManagment::LevelVehicleManager> m_LevelVehicleManager;
 };
 
