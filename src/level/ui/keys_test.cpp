@@ -64,8 +64,7 @@ TEST_CASE("Escape closes what is open in a level and nothing more, and what cove
   } cases[] = {
       {"settings", [] { Hold(Key::Escape); }, false, true},
       {"map", [] { Hold(Key::M); }, false, true},
-      {"phone", [] { Hold(Key::F); }, true, false},
-      {"map over the phone", [] { Hold(Key::F), Hold(Key::M); }, false, true},
+      {"phone", [] { Hold(Key::J); }, true, false},
       {"how to play", [&] { hud.Click(ButtonKey::HowToPlayInPause); }, false, true},
       {"lowrider game", [&] { hud.Click(ButtonKey::LowriderGame); }, false, false},
       {"other cars", [&] { hud.Click(ButtonKey::ChangeCar); }, false, false},

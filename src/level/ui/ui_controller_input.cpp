@@ -76,7 +76,8 @@ void UiControllerInput::OnDisable() {
 
 void UiControllerInput::ToggleMap() {
   UiManager& hud = *m_UiManager;
-  if (hud.SettingPanel->IsOpen() || hud.SelectVehiclePanel->IsOpen() || UiManager::IsLowriderPlaying() || ChatIsOpen())
+  if (hud.GamePhone->IsOpen() || hud.SettingPanel->IsOpen() || hud.SelectVehiclePanel->IsOpen() ||
+      UiManager::IsLowriderPlaying() || ChatIsOpen())
     return;
   hud.Click(hud.MinimapPanel->IsOpen() ? ButtonKey::back : ButtonKey::Map);
 }
