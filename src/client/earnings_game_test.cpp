@@ -53,7 +53,7 @@ std::string Play(const Fate& fate) {
   const struct {
     const char *What, *Steps, *Gains;
   } deeds[] = {
-      {"a claim", "hold F 0.1; click quests_title; wait 0.5; try today; click buttonClaim; wait 0.2", "Money: "},
+      {"a claim", "hold J 0.1; click quests_title; wait 0.5; try today; click buttonClaim; wait 0.2", "Money: "},
       {"a job", "job 90", "Money: "},
       {"a score", "go 125 244 90; wait 1; hold W 7; hold Space 3", "Distance: "},
   };

@@ -268,7 +268,7 @@ constexpr const char* WaysOn[] = {
     "buttonTuning", "buttonNextVehicle", "phone_hops",      "buttonPlay",  // the last counts most
     "With others",  "createButton",      "buttonQuickPlay", "buttonPause", "buttonGarage", "level_town"};
 constexpr const char* MonkeyKeys[] = {"Escape", "Escape", "Return", "Space", "Tab", "W",  "W+D",  "S",      "M",
-                                      "F",      "E",      "T",      "X",     "C",   "Up", "Down", "LeftAlt"};
+                                      "J",      "E",      "T",      "X",     "C",   "Up", "Down", "LeftAlt"};
 
 Task<bool> Monkey(PlayerStep step, std::string) {
   engine::Random dice(std::stoull(step.Name));

@@ -11,7 +11,7 @@ using namespace Played;
 
 namespace second_time {
 
-const std::string Phone = "hold F 0.1; click ", Escape = "hold Escape 0.05;", Chat = "hold T 0.1; until ChatPanel 5;",
+const std::string Phone = "hold J 0.1; click ", Escape = "hold Escape 0.05;", Chat = "hold T 0.1; until ChatPanel 5;",
                   Stand = "go 125 244 90; wait 1;", Hops = Phone + "phone_hops; until LowriderUiManager 5;",
                   Drive = "click buttonPlay; click Alone in the city; click level_town; recover 90;";
 
@@ -78,7 +78,7 @@ TEST_CASE("an advert that nobody asked for cuts into anything, and the car drive
   std::ofstream(content + "/platform/services.json") << R"({ "config": {
     "AdlumeInterstitialUnitId": "development-interstitial", "FetchOnStart": true } })";
   const std::vector<std::string> moments = {Hops + advert, Chat + "type hello;" + advert, "hold W 3;" + advert,
-                                            "hold F 0.1;" + advert};
+                                            "hold J 0.1;" + advert};
   Player player(servers, "patient", "until scenes/garage 90; recover 60;" + Drive + AndDriveOn(moments) + "quit",
                 content);
   REQUIRE(player.Finish());

@@ -34,7 +34,7 @@ constexpr engine::Key KeyOf(Control control) {
     case Control::NextGear: return Key::PageUp;
     case Control::PreviousGear: return Key::PageDown;
     case Control::Map: return Key::M;
-    case Control::Phone: return Key::F;
+    case Control::Phone: return Key::J;
     case Control::Chat: return Key::T;
     case Control::Players: return Key::Tab;
     case Control::Pointer: return Key::LeftAlt;

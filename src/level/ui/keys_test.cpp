@@ -125,7 +125,7 @@ TEST_CASE("a wreck's driver gets help by its key, also while he holds the phone"
     auto* offer = FittingRepair::Instance();
     return offer && offer->IsOpen();
   };
-  Hold(Key::F);
+  Hold(Key::J);
   REQUIRE(town.Hud.GamePhone->IsOpen());
   REQUIRE_FALSE(isOffered());
   Hold(Key::E);
@@ -140,10 +140,10 @@ TEST_CASE("the phone's key doesn't shut what came up by itself just as it was pr
   REQUIRE(jobs.TryStartQuest(jobs.FindConfig("pizza")));
   for (int i = 0; i < 300 && !town.Hud.GamePhone->IsOpen(); ++i) Frames(0.02f);
   REQUIRE(town.Hud.GamePhone->IsOpen());
-  Hold(Key::F);
+  Hold(Key::J);
   CHECK(town.Hud.GamePhone->IsOpen());
   Frames(0.2f);
-  Hold(Key::F);
+  Hold(Key::J);
   CHECK_FALSE(town.Hud.GamePhone->IsOpen());
 }
 
@@ -155,11 +155,11 @@ TEST_CASE("the key answers the prompt that the player saw, not the one that come
   trailer.Object().SetPose({135, 0.1f, 244}, east);
   town.Level->VehicleMoveTo({135 + 2.5f - car.TrailerConnectorPosition->LocalPosition().z, 0.3f, 244}, east);
   Frames(1.5f);
-  Hold(Key::F, 0.02f);  // the phone comes up, and has no use for that key
+  Hold(Key::J, 0.02f);  // the phone comes up, and has no use for that key
   for (int times = 0; times < 2; ++times) Hold(Key::E, 0.02f);
   CHECK(car.ConnectedTrailer);
   Frames(0.5f);
-  Hold(Key::F);  // and goes away
+  Hold(Key::J);  // and goes away
   CHECK_FALSE(town.Hud.GamePhone->IsOpen());
   Hold(Key::E);
   CHECK_FALSE(car.ConnectedTrailer);
@@ -226,7 +226,7 @@ TEST_CASE("no key reaches the car or the HUD under the loading screen or an adve
 
   for (engine::SceneObject* cover : {&advert, &loading}) {
     cover->SetActive(true);
-    for (Key key : {Key::M, Key::F, Key::Escape}) Hold(key);
+    for (Key key : {Key::M, Key::J, Key::Escape}) Hold(key);
     CHECK_FALSE(town.Drives());
     CHECK_FALSE(engine::input.CursorLocked);
     cover->SetActive(false);
@@ -239,7 +239,7 @@ TEST_CASE("a key that is pressed before the level's managers are there does noth
   Desk desk;
   Testing::FreshGame();
   engine::world.Create("hud").Add<UiControllerInput>();
-  for (Key key : {Key::M, Key::F, Key::Escape, Key::Tab}) Hold(key);
+  for (Key key : {Key::M, Key::J, Key::Escape, Key::Tab}) Hold(key);
   CHECK_FALSE(engine::input.CursorLocked);
   engine::world.Quit();
 }

@@ -82,7 +82,7 @@ struct RandomPlayer {
     Frames(Dice.Chance(0.5f) ? 0.05f : 0.5f);
   }
   void Act() {
-    static constexpr Key keys[] = {Key::Escape, Key::Escape, Key::M, Key::F, Key::Return, Key::Tab, Key::E,
+    static constexpr Key keys[] = {Key::Escape, Key::Escape, Key::M, Key::J, Key::Return, Key::Tab, Key::E,
                                    Key::H,      Key::L,      Key::T, Key::R, Key::B,      Key::N,   Key::P,
                                    Key::Space,  Key::Y,      Key::V, Key::C, Key::X};
     const int what = Dice.Range(0, 20);
