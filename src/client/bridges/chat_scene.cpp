@@ -60,7 +60,7 @@ void ChatSceneController::OnJoinError(int code, const std::string& message) {
   else if (code == ChatJoinUserHelper::Refused)
     Toast::Show(message);
   else if (code != ChatJoinUserHelper::GivenUp)
-    Toast::Show(engine::Translate("key_room_join_error"));
+    Toast::Show(fmt::format("{} {}", engine::Translate("key_room_join_error"), code));
   ShowJoining(false);
 }
 // The scene changes now, unless this game doesn't know the room's level.
