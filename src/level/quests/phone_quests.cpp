@@ -1,7 +1,6 @@
 #include "level/quests/phone_quests.h"
 
 #include "engine/ui/meaning.h"
-#include "foundation/game_settings.h"
 #include "foundation/helpers.h"
 #include "foundation/object_pool_system.h"
 #include "level/clear_road.h"
@@ -124,7 +123,6 @@ void GamePhoneQuestsController::OpenAtNextStop(float reading, std::function<void
 engine::Task<void> GamePhoneQuestsController::AskAfterReward() {
   co_await engine::NextFrame();
   if (!engine::Ref(engine::world.FindFirst<Kelto::QuestSystem::ICompletionPanel>())->IsShown()) co_return;
-  if (Kiv::GameSettings::IsMobilePlatform()) co_return;  // it would cover half the road, and he has asked for nothing
   co_await Kelto::QuestSystem::ICompletionPanel::Closed();
   if (!m_IsOpened && !m_HasNews) OpenAtNextStop(0, [this] { m_Configs.at(0).panel->AskAfterJob(); });
 }
@@ -221,14 +219,9 @@ void GamePhoneQuestsPanel::SetupDialogueSession(DialogueConfig* dialogueConfig, 
 void GamePhoneQuestsMapPanel::Init(GamePhoneQuestsController& controller, QuestController& questController) {
   m_MapQuestController = engine::world.FindFirst<MapQuestController>();
   GamePhoneQuestsPanel::Init(controller, questController);
-  const Talks story = StorySoFar();
-  if (!m_Document.Load(m_Told)) {  // what came before it was noted is no news
-    for (const auto& talk : story) m_Told.push_back(talk->UniqueID());
-    m_Document.Save(m_Told);
-  }
-  m_News = m_DialogueWithoutQuest;
-  for (const auto& talk : story)
-    if (!m_Told.empty() && talk->UniqueID() == m_Told.back()) m_News = talk;
+  if (m_Document.Load(m_Told)) return;
+  for (const auto& talk : StorySoFar()) m_Told.push_back(talk->UniqueID());  // what came before it was noted is no news
+  m_Document.Save(m_Told);
 }
 GamePhoneQuestsMapPanel::Talks GamePhoneQuestsMapPanel::StorySoFar() const {
   Talks talks;
@@ -252,7 +245,7 @@ void GamePhoneQuestsMapPanel::SetupCurrentMapQuest() {
 }
 void GamePhoneQuestsMapPanel::SetupDialogueSession(bool force) {
   auto* job = m_MapQuestController->CurrentStartedQuest();
-  SetupDialogueSession(job ? job->Dialogue() : m_News.get(), force);
+  SetupDialogueSession(job ? job->Dialogue() : m_DialogueWithoutQuest.get(), force);
 }
 void GamePhoneQuestsMapPanel::OnEndQuestSuccess(bool success) {
   SetupCurrentMapQuest();
@@ -271,11 +264,10 @@ GamePhoneQuestsMapPanel::Talks GamePhoneQuestsMapPanel::Missed() const {
   return missed;
 }
 void GamePhoneQuestsMapPanel::Tell(DialogueConfig& news) {
-  m_News = news;
   std::erase(m_Told, news.UniqueID());  // it may be told once more
   m_Told.push_back(news.UniqueID());
   m_Document.Save(m_Told);
-  SetupDialogueSession(true);
+  GamePhoneQuestsPanel::SetupDialogueSession(&news, true);
 }
 void GamePhoneQuestsMapPanel::Hear(Kelto::DialogueSystem::DialoguePhraseConfig& comment) {
   auto* job = m_MapQuestController->CurrentStartedQuest();

@@ -100,8 +100,7 @@ class GamePhoneQuestsMapPanel : public GamePhoneQuestsPanel {  // the job that i
   void SetupDialogueSession(bool force);
   engine::Ref<DialogueConfig> m_DialogueWithoutQuest, m_DialogueCompletedQuest;
   engine::Ref<Kelto::QuestSystem::MultiQuestConfig> m_Story;
-  engine::Ref<DialogueConfig> m_News;  // the story's last, to be read again while no job is on
-  std::vector<std::string> m_Told;     // ids of the story's talks, the last one last
+  std::vector<std::string> m_Told;  // ids of the story's talks, the last one last
   Drav::Data::SavedDocument<std::vector<std::string>> m_Document{SAVE_KEY, "Story Talks"};
   float m_MessengerHeightWithQuest = 450, m_MessengerHeightWithoutQuest = 550;
   engine::Ref<MapQuestController> m_MapQuestController;

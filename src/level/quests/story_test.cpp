@@ -116,11 +116,6 @@ TEST_CASE("what came of a job is told once it is paid, one after another, and ca
   CHECK_FALSE(phone.IsOpen());
   engine::world.FindFirst<InterQuestPanel>()->Close();
   CHECK(reads("told_key_3"));
-  phone.Close();
-  Play(1);
-  phone.Open();
-  phone.PhoneWindowsController()->Display("Quests");
-  CHECK(reads("told_key_3"));
 }
 
 TEST_CASE(
