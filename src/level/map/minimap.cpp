@@ -352,7 +352,7 @@ void MinimapControler::UpdateNetworkedCar(IMinimapAgent& agent, MapAgentGraphics
 
 void MinimapControler::ShowRegion() {
   Vec3 middle;
-  if (!PointerToWorld(m_Panel->RootTransform->ScreenPosition(), middle)) return;
+  if (!m_RegionManager || !PointerToWorld(m_Panel->RootTransform->ScreenPosition(), middle)) return;
   Environment::Regions::Region* region = m_RegionManager->FindRegion(middle, true);
   if (!region || region == m_CurrentRegion) return;
   m_CurrentRegion = region;
@@ -372,7 +372,7 @@ void MinimapControler::CheckDoubleClick() {
   target.y = town->Height(target);  // on a hill no car would ever come close to a place at sea level
   if (!m_Navigation->CanSetDestination(target)) return;
   const bool isLand = town->SurfaceAt(target) != engine::recipes::Surface::Water;
-  if (isLand && m_RegionManager->FindRegion(target, true)) {
+  if (isLand && m_RegionManager && m_RegionManager->FindRegion(target, true)) {
     StatwellSender::SendEvent("map_set_marker");
     m_Navigation->SetDestination(DESTINATION_UNIQUE_ID, target);
   } else {

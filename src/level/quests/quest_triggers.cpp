@@ -20,7 +20,8 @@ engine::Task<void> AutoSendMessageEnterScene::WaitForQuests() {
   SendMessageScene();
 }
 void AutoSendMessageEnterScene::SendMessageScene() {
-  _controller->SendMessage(QuestMessage(QuestMessageType::EnteredScene, engine::content.ActiveScene()));
+  if (_controller)
+    _controller->SendMessage(QuestMessage(QuestMessageType::EnteredScene, engine::content.ActiveScene()));
 }
 void AutoSendMessageEnterScene::OnUpdateUsedMessageTypes(const std::set<QuestMessageType>& types) {
   if (types.contains(QuestMessageType::EnteredScene)) SendMessageScene();
@@ -35,7 +36,7 @@ engine::Task<void> QuestMessageTrigger::WaitForQuests() {
   });
 }
 bool QuestMessageTrigger::IsPlayer(const engine::Collider& collider) const {
-  return _levelManager->IsPlayerVehicle(&collider);
+  return _levelManager && _levelManager->IsPlayerVehicle(&collider);
 }
 void QuestMessageTrigger::SendMessage() {
   if (!_inited) return;

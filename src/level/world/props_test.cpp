@@ -7,7 +7,6 @@
 #include "level/world/regions.h"
 #include "level/world/traffic_lights.h"
 #include "level/world/triggers.h"
-#include "records/shader_names.h"
 
 namespace {
 

@@ -19,7 +19,7 @@ DESCRIBE(ClanPanel) {
   METHOD(ClickBackButton);
   METHOD(ClickShadowButton);
 }
-DESCRIBE(MainMenuClanNotifications) { FIELD(m_BadgeObject); }
+DESCRIBE(MainMenuClanNotifications) { FIELD(m_BadgeObject).Optional(); }
 
 // ---- Pages ----
 

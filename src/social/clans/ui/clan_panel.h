@@ -126,7 +126,9 @@ class MainMenuClanNotifications : public engine::Component, public IInitializabl
   void Initialize() override;
   bool IsInitialized() const override { return true; }
   bool SholdBeVisible() const;
-  void CheckVisible() { m_BadgeObject->SetActive(SholdBeVisible()); }
+  void CheckVisible() {
+    if (m_BadgeObject) m_BadgeObject->SetActive(SholdBeVisible());
+  }
 
  private:
   engine::Ref<engine::SceneObject> m_BadgeObject;
