@@ -67,7 +67,7 @@ TEST_CASE("each step of the story ends with what came of it, and somebody speaks
   }
 }
 
-TEST_CASE("what came of a job is told once it is paid, one after another, and can be read again") {
+TEST_CASE("what came of a job is told once it is paid, one after another") {
   Kiv::GameSettings::SetMobilePlatform(false);
   Drav::Town town;
   auto& jobs = *Drav::EntryPoint::Get<MapQuestController>();
@@ -254,7 +254,7 @@ TEST_CASE("the Lantern Run is driven at dusk, others drive the whole way too, an
   }
   Play(2);
   CHECK(reads("1 / 4"));
-  town.Level->Respawn();                                                   // to his last ring, where the race began
+  town.Level->VehicleMoveTo(route[0].Place + engine::Vec3::Up * 0.5f, {});
   for (int second = 0; second < 10 && !reads("4 / 4"); ++second) Play(1);  // they start one after another
   CHECK(reads("4 / 4"));
   town.Level->VehicleMoveTo({310, 0.5f, 785}, {});  // out of their way, in sight of the finish

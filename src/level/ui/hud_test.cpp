@@ -6,7 +6,6 @@
 #include "engine/ui/testing.h"
 #include "foundation/ui/loading_resources_panel.h"
 #include "level/map/minimap.h"
-#include "level/map/routes.h"
 #include "level/music/radio.h"
 #include "level/stations.h"
 #include "level/ui/condition_panels.h"
@@ -162,30 +161,21 @@ TEST_CASE("the interface of a level") {
   CHECK(speedometer.Endurance() == 100);
 }
 
-TEST_CASE("who drives his tank empty is warned, shown the way to a pump, and offered help as often as he wants it") {
+TEST_CASE("who drives his tank empty is warned, and offered help as often as he wants it") {
   Town town;
   auto& car = *town.Level->SelectedVehicle;
   Kiv::CarController& driven = *car.CarController;
   auto& tank = *car.EngineFuel;
-  auto way = [] {
-    auto* routes = EntryPoint::Get<Gameplay::Minimap::Navigation::MinimapNavigationControler>();
-    return routes->RemainingPath("LOW_FUEL");
+  auto isWarned = [] {
+    auto says = [](engine::ui::Text* text) { return text->Shown() == engine::Translate("level_low_fuel"); };
+    return std::ranges::any_of(engine::world.FindAll<engine::ui::Text>(), says);
   };
   tank.SetFuel(tank.MaxFuel * 0.26f);
   Play(1.5f);
-  CHECK(way().empty());
+  CHECK_FALSE(isWarned());
   tank.SetFuel(tank.MaxFuel * 0.24f);
   Play(1.5f);
-  REQUIRE_FALSE(way().empty());
-  using Gameplay::VehicleManagment::FuelStations::GasolineStation;
-  CHECK(std::ranges::any_of(engine::world.FindAll<GasolineStation>(),
-                            [&](auto* pump) { return Distance(pump->Object().Position(), way().back()) < 1; }));
-  const engine::Vec3 pump = way().back(), street = car.Object().Position();
-  for (const engine::Vec3& place : {pump + engine::Vec3{0, 0.5f, 0}, street}) {  // he drives on without filling up
-    town.Level->VehicleMoveTo(place, {});
-    Play(1.5f);
-  }
-  CHECK_FALSE(way().empty());
+  CHECK(isWarned());
 
   auto isOffered = [] {
     for (int i = 0; i < 200 && !FittingFuel::Instance(); ++i) Play(0.1f);

@@ -1,6 +1,6 @@
 #pragma once
 // Prompts that a place in the world shows while the player's car stands in it: a marker with one action, and a pump
-// with the tank's level. F is the action; they wait while the game is paused.
+// with the tank's level. They wait while the game is paused.
 #include <functional>
 #include <string>
 

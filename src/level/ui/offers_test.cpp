@@ -47,10 +47,6 @@ TEST_CASE("a watched advert repairs the car and one that is closed doesn't; eith
   TownWithAdverts town;
   UiManager& hud = *EntryPoint::Get<UiManager>();
   auto& car = *town.Level->SelectedVehicle;
-  auto* repairs = dynamic_cast<Kelto::QuestSystem::SingleQuestInstance*>(
-      EntryPoint::Get<QuestController>()->FindAnyQuestInstance(std::string("feat_repair_2")));
-  REQUIRE(repairs);
-  int counted = 0;
   for (bool byPhone : {false, true})
     for (bool watched : {false, true}) {
       INFO("by phone " << byPhone << ", watched " << watched);
@@ -65,7 +61,6 @@ TEST_CASE("a watched advert repairs the car and one that is closed doesn't; eith
       CHECK(engine::loop.Time.Scale == 0);
       town.EndAdvert(watched);
       CHECK(car.IsDead == !watched);
-      CHECK(repairs->CurrentValue() == (counted += watched));
       CHECK(engine::loop.Time.Scale == 1);
     }
 }

@@ -87,7 +87,6 @@ static std::string Changes(const State& before, const State& after) {
   return changes;
 }
 static void Wear(Vehicle& car) {
-  LevelManager::IsDriftMode = true;
   car.CarController->SetPhysicsDrift();
   car.Lights->HeadOn(false);
   car.Lights->WarnOn(false);
@@ -131,8 +130,7 @@ TEST_CASE("a car is as it was, whatever its driver did meanwhile, and its traile
       {"put on its wheels", [&] { town.Car().CarController->ResetVehicle(); }, "", "on the hook", false},
       {"set down beside", [&] { town.Level->VehicleMoveTo(field + Vec3{0, 0.2f, 6}, Quat::Euler(0, 180, 0)); },
        "place: elsewhere; ", "on the hook", false},
-      {"to the start", [&] { jobs.TryCancelCurrentQuest(), town.Level->Respawn(); }, "job: off; place: elsewhere; ",
-       "left", true},
+      {"to the start", [&] { town.Level->Respawn(); }, "place: elsewhere; ", "left", true},
       {"repaired", [&] { town.Level->Repair(true, false, true, false); },
        "engine: whole; fuel: full; panels: 0 loose; ", "on the hook", false},
   };
@@ -267,25 +265,6 @@ TEST_CASE("races count for who drives off, not for who pages through his cars") 
   CHECK(started == 1);
 }
 
-TEST_CASE("a job goes on from its last ring when its driver asks for the start") {
-  Driver town;
-  auto& jobs = *EntryPoint::Get<MapQuestController>();
-  const Vec3 ring{135, 0.3f, 244};
-  town.Level->VehicleMoveTo(ring, {});
-  Play(1);
-  REQUIRE(jobs.TryStartQuest(jobs.AvailableQuests().front().get()));
-  town.Level->VehicleMoveTo({402, 0.3f, 380}, {});
-  Play(1);
-  town.Level->Respawn();
-  Play(1);
-  CHECK(Distance(town.Car().Object().Position(), ring) < 1);
-  CHECK(jobs.CurrentStartedQuest());
-  REQUIRE(jobs.TryCancelCurrentQuest());
-  town.Level->Respawn();
-  Play(1);
-  CHECK(Distance(town.Car().Object().Position(), ring) > 20);
-}
-
 // Anna drives in the town, in a room with drift events; Ben sees her car. Both are in one world here.
 struct Friends : Driver, Multiplayer::Playground {
   Multiplayer::Player &Anna = AddHost("anna"), &Ben = AddInRoom("ben");
@@ -336,7 +315,7 @@ struct Friends : Driver, Multiplayer::Playground {
   }
 };
 
-TEST_CASE("who is led back a few metres moves nobody who stands there, on no screen") {
+TEST_CASE("who is set down a few metres away moves nobody who stands there, on no screen") {
   Friends play;
   const Vec3 ring{135, 0.3f, 244};
   auto become = [&](int layer) {  // whom a body meets is settled when its layer changes
@@ -350,8 +329,7 @@ TEST_CASE("who is led back a few metres moves nobody who stands there, on no scr
   play.Step();
   engine::physics.SetLayersCollide(Drav::Layers::Car, Drav::Layers::Car, true);
   become(Drav::Layers::Car);
-  play.Level->LastRing = engine::Pose{ring, {}};
-  play.Level->Respawn();
+  play.Level->VehicleMoveTo(ring + Vec3::Up * 0.5f, {});
   play.Step(3);
   for (const Vehicle* car : {&parked, &play.Car(), play.Copy->Vehicle.get()})
     CHECK(Distance(car->Object().Position(), ring) < 0.5f);
@@ -398,7 +376,7 @@ TEST_CASE("a car and its event go on in a room, whatever its driver did meanwhil
        "engine: whole; fuel: full; panels: 0 loose; "},
       {"his line broke again", [&] { play.BreakBensLine(); }, ""},
       {"another car and back, which is a new one", [&] { play.TakeNext(), play.TakeNext(); },
-       "hazard lights: off; head lamps: off; siren: off; "},
+       "drift mode: off; hazard lights: off; head lamps: off; siren: off; "},
   };
   const auto& event = *engine::world.FindFirst<Multiplayer::Client::GameEvents::EventManager>();
   REQUIRE(play.StepUntil([&] { return event.CurrentStateEnum == Multiplayer::Client::GameEvents::State::Gameplay; }));

@@ -96,13 +96,14 @@ TEST_CASE("who waits for a race, and meanwhile looks at his cars or hops, drives
   }
 }
 
-TEST_CASE("the next level knows how its driver turns the camera and that he drifts") {
+TEST_CASE("the next level knows how its driver turns the camera, and begins in the car's usual handling") {
   Visit town;
   GameData::Current().SetInt("SensitivityHorizontal", 80);
   town.Hud.Click(ButtonKey::ToggleDriftMode);
   town.Load();
   CHECK(*town.Level->CameraSensitivity(false) == 8);
-  REQUIRE(town.Car().CarController->IsUsedPhysicsDrift());
+  CHECK_FALSE(town.Car().CarController->IsUsedPhysicsDrift());
+  town.Level->ToggleDriftMode();
 
   int drifts = 0;
   engine::Connections counting;
