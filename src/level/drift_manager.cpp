@@ -13,9 +13,7 @@ DESCRIBE(DriftManager) {}
 
 namespace UI {
 
-DESCRIBE(DriftScorePanel) {
-  FIELDS(m_TextScore, m_TextMultiplayer, m_SliderWaitTime, m_UiAnimatorMultiplayer);
-}
+DESCRIBE(DriftScorePanel) { FIELDS(m_TextScore, m_TextMultiplayer, m_SliderWaitTime, m_UiAnimatorMultiplayer); }
 DESCRIBE(DriftPanel) { FIELDS(DriftScorePanel, Mode); }
 
 DriftScorePanel& DriftScorePanel::SetTextScore(std::string_view text) {

@@ -19,18 +19,18 @@ DESCRIBE(InteractionView) {
   FIELDS(_canvas, _localizedInteractPC, _textInteractPC, _buttonInteractMobile);
   METHOD(Tap);
 }
-DESCRIBE(InteractionController) { FIELD(m_KeyInteract); }
+DESCRIBE(InteractionController) { FIELD(_keyInteract); }
 DESCRIBE(InteractionTrigger) {
   FIELD(_viewConfig);
   FIELD(_triggerCollider).Optional();
   FIELD(_scenodeWithIInteraction).Optional();
 }
 DESCRIBE(InteractionTriggerInfo) {
-  FIELD(m_Trigger).Optional();
-  FIELDS(m_TextTitle, m_TextDescription);
+  FIELD(_trigger).Optional();
+  FIELDS(_textTitle, _textDescription);
   METHOD(Refresh);
 }
-DESCRIBE(GameplayEventsLocal) { FIELD(m_OnSetNewVehicle); }
+DESCRIBE(GameplayEventsLocal) { FIELD(_onSetNewVehicle); }
 
 static std::string Fill(const UniversalStringFormat& text, const std::vector<std::string>& values) {
   std::vector<engine::FormatValue> arguments(values.begin(), values.end());
@@ -87,20 +87,20 @@ void InteractionView::SetActionText(const std::string& actionText) {
 }
 
 void InteractionController::Initialize() {
-  m_IsMobile = Kiv::GameSettings::IsMobilePlatform();
-  m_InteractionView = Drav::UI::Panels::Get<InteractionView>();
-  m_InteractionView->Open();
+  _isMobile = Kiv::GameSettings::IsMobilePlatform();
+  _interactionView = Drav::UI::Panels::Get<InteractionView>();
+  _interactionView->Open();
   GameplayEvents::OnSetNewVehicle.Add(this, [this](auto&) { EndInteraction(); });
   engine::localization.OnLanguageChanged.Add(this, [this] {
-    if (m_IsInteractionActive) UpdateInteractionView();
+    if (_isInteractionActive) UpdateInteractionView();
   });
-  m_InteractionView->Init(m_IsMobile, CapOf(Drav::Control::Action));
-  m_InteractionView->Hide();
-  m_IsInitialized = true;
+  _interactionView->Init(_isMobile, CapOf(Drav::Control::Action));
+  _interactionView->Hide();
+  _isInitialized = true;
 }
 
 void InteractionController::SetActive(bool active) {
-  m_IsInteractionActive = active;
+  _isInteractionActive = active;
   OnInteractionActive(active);
   OnInteractionActiveEmpty();
 }
@@ -108,46 +108,46 @@ void InteractionController::SetActive(bool active) {
 bool InteractionController::StartInteraction(const InteractionViewDataConfig& viewConfig, bool canInteract,
                                              std::function<void(bool)> callbackInteract, bool givesWay) {
   if (!HasRoom(givesWay) || !canInteract) return false;
-  m_GivesWay = givesWay;
-  m_CurrentInteractionViewDataConfig = &viewConfig;
-  if (UpdateInteractionView()) m_CallbackInteract = std::move(callbackInteract);
+  _givesWay = givesWay;
+  _currentInteractionViewDataConfig = &viewConfig;
+  if (UpdateInteractionView()) _callbackInteract = std::move(callbackInteract);
   return true;
 }
 
 bool InteractionController::UpdateInteractionView() {
-  if (!m_CurrentInteractionViewDataConfig) {
+  if (!_currentInteractionViewDataConfig) {
     engine::LogInfo("Not found Interaction View Data!!!");
     return false;
   }
   SetActive(true);
-  m_InteractionView->Show(InteractionViewData{m_CurrentInteractionViewDataConfig, {}}.GetActionText(),
-                          [this](bool success) { Interact(success); });
+  _interactionView->Show(InteractionViewData{_currentInteractionViewDataConfig, {}}.GetActionText(),
+                         [this](bool success) { Interact(success); });
   return true;
 }
 
 void InteractionController::EndInteraction() {
-  if (!m_IsInteractionActive) return;
+  if (!_isInteractionActive) return;
   SetActive(false);
-  m_CallbackInteract = {};
-  m_CurrentInteractionViewDataConfig = nullptr;
-  m_InteractionView->Hide();
+  _callbackInteract = {};
+  _currentInteractionViewDataConfig = nullptr;
+  _interactionView->Hide();
 }
 
 void InteractionController::Interact(bool success) {
-  if (!m_IsInteractionActive) return;
-  if (auto callback = m_CallbackInteract) callback(success);  // it may end the interaction
+  if (!_isInteractionActive) return;
+  if (auto callback = _callbackInteract) callback(success);  // it may end the interaction
 }
 
 bool InteractionController::IsKeyTaken() const {
   const engine::ui::KeyArea* card = engine::ui::events.Owner();
-  return !m_IsMobile && card && card->IsMainKey(m_KeyInteract);
+  return !_isMobile && card && card->IsMainKey(_keyInteract);
 }
 void InteractionController::OnUpdate() {
-  if (!m_IsInteractionActive || m_IsMobile || !m_InteractionView->Object().Active()) return;
-  m_InteractionView->GiveWay(IsKeyTaken());
-  if (!engine::input.Pressed(m_KeyInteract)) return;
-  engine::input.Take(m_KeyInteract);  // or it would also accept what is offered next
-  m_InteractionView->PressByKey(m_KeyInteract);
+  if (!_isInteractionActive || _isMobile || !_interactionView->Object().Active()) return;
+  _interactionView->GiveWay(IsKeyTaken());
+  if (!engine::input.Pressed(_keyInteract)) return;
+  engine::input.Take(_keyInteract);  // or it would also accept what is offered next
+  _interactionView->PressByKey(_keyInteract);
 }
 
 void InteractionTrigger::OnStart() {
@@ -199,35 +199,35 @@ void InteractionTrigger::Exit(engine::Collider& collider) {
 }
 
 void InteractionTriggerInfo::OnStart() {
-  if (!m_Trigger) m_Trigger = Object().GetInParents<InteractionTrigger>();
-  if (!m_Trigger) return Complain(*this, "Error Init Interaction Trigger Info!!! Trigger is Null");
+  if (!_trigger) _trigger = Object().GetInParents<InteractionTrigger>();
+  if (!_trigger) return Complain(*this, "Error Init Interaction Trigger Info!!! Trigger is Null");
   RefreshWhenReady().Detach();
 }
 
 engine::Task<void> InteractionTriggerInfo::RefreshWhenReady() {
   co_await engine::Until([this] {  // what a station says depends on the car, which comes late in a room
     const engine::Ref level = EntryPoint::Get<LevelManager>();
-    return m_Trigger->Inited() && level->SelectedVehicle;
+    return _trigger->Inited() && level->SelectedVehicle;
   });
   Refresh();
 }
 
 void InteractionTriggerInfo::OnEnable() {
-  m_WhileEnabled += engine::localization.OnLanguageChanged.Add(this, &InteractionTriggerInfo::Refresh);
-  m_WhileEnabled += Drav::PrivilegeManager::OnPrivilegesChanged.Add(this, &InteractionTriggerInfo::Refresh);
+  _whileEnabled += engine::localization.OnLanguageChanged.Add(this, &InteractionTriggerInfo::Refresh);
+  _whileEnabled += Drav::PrivilegeManager::OnPrivilegesChanged.Add(this, &InteractionTriggerInfo::Refresh);
   Refresh();
 }
 
 void InteractionTriggerInfo::Refresh() {
-  if (!m_Trigger || !m_Trigger->Inited() || !Object().Active()) return;  // it is refreshed once all have started
-  InteractionViewData data = m_Trigger->GetInteractionViewData();
-  m_TextTitle->Show(data.GetTitleText());
-  m_TextTitle->SetColor(data.viewConfig->VisualColor());
-  m_TextDescription->Show(data.GetDescriptionText());
+  if (!_trigger || !_trigger->Inited() || !Object().Active()) return;  // it is refreshed once all have started
+  InteractionViewData data = _trigger->GetInteractionViewData();
+  _textTitle->Show(data.GetTitleText());
+  _textTitle->SetColor(data.viewConfig->VisualColor());
+  _textDescription->Show(data.GetDescriptionText());
 }
 
 void GameplayEventsLocal::OnEnable() {
-  m_Listening = GameplayEvents::OnSetNewVehicle.Add(this, [this](auto&) { m_OnSetNewVehicle(); });
+  _listening = GameplayEvents::OnSetNewVehicle.Add(this, [this](auto&) { _onSetNewVehicle(); });
 }
 
 }  // namespace Kelto::InteractionSystem

@@ -85,20 +85,20 @@ class InteractionController : public engine::Component, public Drav::IInitializa
   engine::Event<> OnInteractionActiveEmpty;
 
   void Initialize() override;
-  bool IsInitialized() const override { return m_IsInitialized; }
-  bool IsInteractionActive() const { return m_IsInteractionActive; }
+  bool IsInitialized() const override { return _isInitialized; }
+  bool IsInteractionActive() const { return _isInteractionActive; }
   // Offers a prompt, unless one is offered already that doesn't give way to it.
   bool StartInteraction(const InteractionViewDataConfig& viewConfig, bool canInteract,
                         std::function<void(bool)> callbackInteract, bool givesWay = false);
-  bool HasRoom(bool givesWay = false) const { return !m_IsInteractionActive || (m_GivesWay && !givesWay); }
+  bool HasRoom(bool givesWay = false) const { return !_isInteractionActive || (_givesWay && !givesWay); }
   bool Offers(const InteractionViewDataConfig& viewConfig) const {
-    return m_CurrentInteractionViewDataConfig == &viewConfig;
+    return _currentInteractionViewDataConfig == &viewConfig;
   }
   void EndInteraction();
   void Interact(bool success);
   bool UpdateInteractionView();
   // One key has one prompt: first the pay of a job that is done, then what stands here, then help for the car.
-  bool IsKeyFree() const { return !m_IsInteractionActive && !IsKeyTaken(); }
+  bool IsKeyFree() const { return !_isInteractionActive && !IsKeyTaken(); }
 
  protected:
   void OnUpdate() override;
@@ -106,12 +106,12 @@ class InteractionController : public engine::Component, public Drav::IInitializa
  private:
   void SetActive(bool active);
   bool IsKeyTaken() const;
-  engine::Key m_KeyInteract = KeyOf(Drav::Control::Action);
-  engine::Ref<InteractionView> m_InteractionView;
-  const InteractionViewDataConfig* m_CurrentInteractionViewDataConfig = nullptr;
-  std::function<void(bool)> m_CallbackInteract;
-  bool m_IsMobile = false, m_IsInteractionActive = false, m_IsInitialized = false;
-  bool m_GivesWay = false;
+  engine::Key _keyInteract = KeyOf(Drav::Control::Action);
+  engine::Ref<InteractionView> _interactionView;
+  const InteractionViewDataConfig* _currentInteractionViewDataConfig = nullptr;
+  std::function<void(bool)> _callbackInteract;
+  bool _isMobile = false, _isInteractionActive = false, _isInitialized = false;
+  bool _givesWay = false;
 };
 
 class InteractionTrigger : public engine::Component {
@@ -150,14 +150,14 @@ class InteractionTriggerInfo : public engine::Component {
  protected:
   void OnStart() override;
   void OnEnable() override;
-  void OnDisable() override { m_WhileEnabled.Clear(); }
+  void OnDisable() override { _whileEnabled.Clear(); }
 
  private:
   engine::Task<void> RefreshWhenReady();
 
-  engine::Ref<InteractionTrigger> m_Trigger;  // left out: the nearest one above
-  engine::Ref<engine::ui::Text> m_TextTitle, m_TextDescription;
-  engine::Connections m_WhileEnabled;
+  engine::Ref<InteractionTrigger> _trigger;  // left out: the nearest one above
+  engine::Ref<engine::ui::Text> _textTitle, _textDescription;
+  engine::Connections _whileEnabled;
 };
 
 // Lets content react when the player takes another car.
@@ -165,11 +165,11 @@ class GameplayEventsLocal : public engine::Component {
   CLASS(GameplayEventsLocal, engine::Component)
  protected:
   void OnEnable() override;
-  void OnDisable() override { m_Listening.Disconnect(); }
+  void OnDisable() override { _listening.Disconnect(); }
 
  private:
-  engine::Wiring m_OnSetNewVehicle;
-  engine::Connection m_Listening;
+  engine::Wiring _onSetNewVehicle;
+  engine::Connection _listening;
 };
 
 }  // namespace Kelto::InteractionSystem

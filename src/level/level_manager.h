@@ -52,8 +52,8 @@ class LevelManager : public engine::Component,
   // What the player would lose by it, in his language; "" for nothing.
   static inline engine::Hook<std::string(Leaving)> LostByLeaving{"LevelManager::LostByLeaving"};
 
-  bool IsFirstLaunch = false;              // the player's first one in this mode
-  engine::Ref<Vehicle> SelectedVehicle;    // the player's; none until one has been placed
+  bool IsFirstLaunch = false;            // the player's first one in this mode
+  engine::Ref<Vehicle> SelectedVehicle;  // the player's; none until one has been placed
   engine::Ref<Kiv::CarControllerInput> CarControllerInput;
   engine::Ref<Kiv::PlayerController> PlayerController;
   SceneMode CurrentMode = SceneMode::Single;

@@ -18,7 +18,7 @@ using Drav::UI::Common::LoadingResourcesPanel;
 DESCRIBE(ChangeVehicleManager) {}
 
 LevelVehicleManager::LevelVehicleManager(Drav::VehicleManagment::VehicleResourceContainer& container, Vehicle& player)
-    : CurrentVehicle(player), m_Container(container), m_Player(player), m_Pose(player.Object().Pose()) {
+    : CurrentVehicle(player), m_Container(container), m_OldVehicle(player), m_Pose(player.Object().Pose()) {
   for (const auto& entry : container.Vehicles)
     if (container.IsPurchased(entry.id)) m_VehicleResources.push_back(&entry);
   player.ResetVehicleTo(m_Pose.Position, m_Pose.Rotation);  // he may have been driving
@@ -28,7 +28,7 @@ LevelVehicleManager::LevelVehicleManager(Drav::VehicleManagment::VehicleResource
 LevelVehicleManager::~LevelVehicleManager() {
   LoadingResourcesPanel::Hide(m_SwitchVehicleCancellationTokenSource.Token());
   m_SwitchVehicleCancellationTokenSource.Cancel();
-  if (CurrentVehicle != m_Player) PutAway();
+  if (CurrentVehicle != m_OldVehicle) PutAway();
   engine::renderer.Unseen = nullptr;
   EndLife();
 }
@@ -40,7 +40,7 @@ static void SetLayer(const Vehicle& vehicle, int layer) {
 void LevelVehicleManager::Show(Vehicle& vehicle) {
   PutAway();
   CurrentVehicle = vehicle;
-  if (m_Player == &vehicle) {
+  if (m_OldVehicle == &vehicle) {
     engine::renderer.Unseen = nullptr;
     return;
   }
@@ -51,20 +51,20 @@ void LevelVehicleManager::Show(Vehicle& vehicle) {
 
 void LevelVehicleManager::PutAway() {
   if (!CurrentVehicle) return;
-  if (CurrentVehicle == m_Player)
-    engine::renderer.Unseen = m_Player->Object();
+  if (CurrentVehicle == m_OldVehicle)
+    engine::renderer.Unseen = m_OldVehicle->Object();
   else
     engine::world.Destroy(&CurrentVehicle->Object());
 }
 
 void LevelVehicleManager::Exchange() {
-  if (m_Player) {                                          // else it went with the room
-    const engine::Pose place = m_Player->Object().Pose();  // somebody may have pushed it on, and stand where it was
-    m_Player->Object().SetActive(false);
+  if (m_OldVehicle) {                                          // else it went with the room
+    const engine::Pose place = m_OldVehicle->Object().Pose();  // somebody may have pushed it on, and stand where it was
+    m_OldVehicle->Object().SetActive(false);
     CurrentVehicle->ResetVehicleTo(place.Position, place.Rotation);
   }
-  m_Player = CurrentVehicle;
-  SetLayer(*m_Player, Layers::Car);
+  m_OldVehicle = CurrentVehicle;
+  SetLayer(*m_OldVehicle, Layers::Car);
 }
 
 const std::string& LevelVehicleManager::CurrentName() const {
@@ -85,9 +85,9 @@ engine::Task<void> LevelVehicleManager::UpdateCurrentVehicleAsync() {
   engine::CancelToken token = m_SwitchVehicleCancellationTokenSource.Restart(LifeToken());
   if (m_VehicleResources.empty()) co_return;
   std::string id = m_VehicleResources[size_t(m_CurrentVehicleIndex)]->id;
-  if (m_Player && m_Player->Id() == id) {
+  if (m_OldVehicle && m_OldVehicle->Id() == id) {
     LoadingResourcesPanel::Hide(token);  // of one that was still loading
-    co_return Show(*m_Player);
+    co_return Show(*m_OldVehicle);
   }
   if (!m_Container->IsHasInCacheProtoformVehicle(id)) {
     co_await LoadingResourcesPanel::ShowAsync(token);

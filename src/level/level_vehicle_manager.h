@@ -51,7 +51,7 @@ class LevelVehicleManager : public engine::Living {
 
   engine::Ref<Drav::VehicleManagment::VehicleResourceContainer> m_Container;
   std::vector<const Drav::VehicleManagment::VehicleResource*> m_VehicleResources;
-  engine::Ref<Vehicle> m_Player;
+  engine::Ref<Vehicle> m_OldVehicle;
   engine::Pose m_Pose;
   int m_CurrentVehicleIndex = 0;
   engine::CancelSource m_SwitchVehicleCancellationTokenSource;

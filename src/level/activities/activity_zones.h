@@ -30,7 +30,7 @@ class InteractiveActivityManager : public engine::Component, public Drav::IIniti
   };
 
   void Initialize() override;
-  bool IsInitialized() const override { return m_IsInitialized; }
+  bool IsInitialized() const override { return _isInitialized; }
   void AddCooldown(const std::string& activityID, int64_t seconds);
   bool HasCooldown(const std::string& activityID) const { return GetCooldownRemainedTime(activityID) > 0; }
   int64_t GetCooldownRemainedTime(const std::string& activityID) const;
@@ -43,22 +43,22 @@ class InteractiveActivityManager : public engine::Component, public Drav::IIniti
   void OnUpdate() override;
 
  private:
-  std::vector<ActivityCooldown> m_Cooldowns;
-  Drav::Data::SavedDocument<SaveRecord> m_Saved{SAVE_KEY, "Interactive Activity Saves"};
-  bool m_IsInitialized = false;
-  float m_TempDeltaForDecreaseCooldowns = 0;
+  std::vector<ActivityCooldown> _cooldowns;
+  Drav::Data::SavedDocument<SaveRecord> _saved{SAVE_KEY, "Interactive Activity Saves"};
+  bool _isInitialized = false;
+  float _tempDeltaForDecreaseCooldowns = 0;
 };
 
 class InteractiveActivityZoneVisual : public engine::Component {
   CLASS(InteractiveActivityZoneVisual, engine::Component)
  public:
-  void SetColorProgress(const engine::Color& color) { m_ImageFill->SetColor(color); }
-  void SetProgress(float progress, bool reverse = false) { m_ImageFill->SetFill(reverse ? 1 - progress : progress); }
-  void SetText(const std::string& text) { m_Text->Show(text); }
+  void SetColorProgress(const engine::Color& color) { _imageFill->SetColor(color); }
+  void SetProgress(float progress, bool reverse = false) { _imageFill->SetFill(reverse ? 1 - progress : progress); }
+  void SetText(const std::string& text) { _text->Show(text); }
 
  private:
-  engine::Ref<engine::ui::Image> m_ImageFill;
-  engine::Ref<engine::ui::Text> m_Text;
+  engine::Ref<engine::ui::Image> _imageFill;
+  engine::Ref<engine::ui::Text> _text;
 };
 
 class InteractiveActivityZoneBase : public engine::Component {
@@ -74,12 +74,12 @@ class InteractiveActivityZoneBase : public engine::Component {
   virtual void TriggerExit(engine::Collider& other) {}
   void TrySubscribeEvents();
   void TryUnsubscribeEvents();
-  bool IsPlayers(const engine::Collider* collider) const { return m_LevelManager->IsPlayerVehicle(collider); }
+  bool IsPlayers(const engine::Collider* collider) const { return _levelManager->IsPlayerVehicle(collider); }
 
-  engine::Ref<InteractiveActivityZoneVisual> m_Visual;
-  engine::Ref<InteractiveActivityManager> m_ActivityManager;
-  engine::Ref<Drav::LevelManager> m_LevelManager;
-  bool m_Inited = false, m_EventsSubscribed = false;
+  engine::Ref<InteractiveActivityZoneVisual> _visual;
+  engine::Ref<InteractiveActivityManager> _activityManager;
+  engine::Ref<Drav::LevelManager> _levelManager;
+  bool _inited = false, _eventsSubscribed = false;
 
  private:
   engine::Task<void> InitAsync();
@@ -104,12 +104,12 @@ class InteractiveActivityZoneFine : public InteractiveActivityZoneBase {
   CLASS(InteractiveActivityZoneFine, InteractiveActivityZoneBase)
  public:
   enum class FineZoneState { ReadyToPay, Paying, Cooldown };
-  FineZoneState State() const { return m_CurrentState; }
+  FineZoneState State() const { return _currentState; }
   void UpdateZoneState();
-  void StartPaying() { Pay(m_CtsPaying.Restart()); }  // from the beginning
-  void StopPaying() { m_CtsPaying.Cancel(); }
-  bool HasCooldown() const { return m_ActivityManager->HasCooldown(m_Config->FineID()); }
-  int64_t GetCooldownRemainedTime() const { return m_ActivityManager->GetCooldownRemainedTime(m_Config->FineID()); }
+  void StartPaying() { Pay(_ctsPaying.Restart()); }  // from the beginning
+  void StopPaying() { _ctsPaying.Cancel(); }
+  bool HasCooldown() const { return _activityManager->HasCooldown(_config->FineID()); }
+  int64_t GetCooldownRemainedTime() const { return _activityManager->GetCooldownRemainedTime(_config->FineID()); }
   void UpdateVisualText();
   void UpdateVisualCooldown() { UpdateVisualCooldown(GetCooldownRemainedTime()); }
   void UpdateVisualCooldown(int64_t remainedTime);
@@ -119,7 +119,7 @@ class InteractiveActivityZoneFine : public InteractiveActivityZoneBase {
   void OnDisable() override;
   void EndInit() override;
   void SubscribeEvents() override;
-  void UnsubscribeEvents() override { m_Listener.Clear(); }
+  void UnsubscribeEvents() override { _listener.Clear(); }
   void TriggerEnter(engine::Collider& other) override;
   void TriggerExit(engine::Collider& other) override;
 
@@ -127,12 +127,12 @@ class InteractiveActivityZoneFine : public InteractiveActivityZoneBase {
   void CooldownUpdated(const std::string& activityID, int64_t remainedTime);
   engine::Task<void> Pay(engine::CancelToken token);
 
-  engine::Ref<InteractiveActivityZoneFineConfig> m_Config;
-  engine::Color m_ColorDefault{1, 1, 1, 1}, m_ColorCooldown{1, 0, 0, 1};
-  FineZoneState m_CurrentState = FineZoneState::ReadyToPay;
-  engine::Ref<engine::Collider> m_PlayerCollider;
-  engine::CancelSource m_CtsPaying;
-  engine::Connections m_Listener;
+  engine::Ref<InteractiveActivityZoneFineConfig> _config;
+  engine::Color _colorDefault{1, 1, 1, 1}, _colorCooldown{1, 0, 0, 1};
+  FineZoneState _currentState = FineZoneState::ReadyToPay;
+  engine::Ref<engine::Collider> _playerCollider;
+  engine::CancelSource _ctsPaying;
+  engine::Connections _listener;
 };
 
 enum class TeleportType : uint8_t { None, AfterReadyToStart, AfterCountdown };
@@ -145,10 +145,10 @@ class InteractiveActivityZoneRace : public InteractiveActivityZoneBase {
   engine::Event<> OnReady;  // everybody stands where he starts, a second before it
   engine::Event<> OnGo;
   engine::Event<int> OnCount;  // the seconds left; 0: go; -1: nobody waits
-  RaceZoneState State() const { return m_CurrentState; }
-  const std::vector<engine::Ref<Vehicle>>& Started() const { return m_Started; }
-  bool IsPlayerInside() const { return bool(m_PlayerVehicle); }
-  int Timer() const { return m_Timer; }
+  RaceZoneState State() const { return _currentState; }
+  const std::vector<engine::Ref<Vehicle>>& Started() const { return _started; }
+  bool IsPlayerInside() const { return bool(_playerVehicle); }
+  int Timer() const { return _timer; }
   void UpdateZoneState();
 
  protected:
@@ -163,23 +163,23 @@ class InteractiveActivityZoneRace : public InteractiveActivityZoneBase {
   std::vector<engine::Ref<Vehicle>> Waiting() const;
   bool IsPlayerWaiting() const;
   engine::Task<void> StartCountdown(engine::CancelToken token);
-  void StopCountdown() { m_CtsCountdown.Cancel(); }
+  void StopCountdown() { _ctsCountdown.Cancel(); }
   void TryTeleportToStartPoint();
   void UpdateVisualText(int countdown);
   void TryStartToastCountdown();
 
-  int m_Countdown = 3, m_MinMultiplayerPlayersForStart = 2;
-  TeleportType m_TeleportType = TeleportType::None;
-  bool m_DisablePlayerControl = false;
-  std::vector<engine::Ref<engine::SceneObject>> m_StartPoints;
-  RaceZoneState m_CurrentState = RaceZoneState::Idle;
-  engine::Ref<Vehicle> m_PlayerVehicle;
-  std::vector<engine::Ref<Vehicle>> m_VehiclesInZone;
-  std::vector<engine::Ref<Vehicle>> m_Started;  // and are still inside: they have to leave before they can start again
-  std::vector<engine::Ref<engine::Collider>> m_VehicleCollidersInZone;
-  int m_Timer = -1;
-  engine::CancelSource m_CtsCountdown;
-  Drav::Gameplay::VehicleManagment::DriverHold m_Hold;
+  int _countdown = 3, _minMultiplayerPlayersForStart = 2;
+  TeleportType _teleportType = TeleportType::None;
+  bool _disablePlayerControl = false;
+  std::vector<engine::Ref<engine::SceneObject>> _startPoints;
+  RaceZoneState _currentState = RaceZoneState::Idle;
+  engine::Ref<Vehicle> _playerVehicle;
+  std::vector<engine::Ref<Vehicle>> _vehiclesInZone;
+  std::vector<engine::Ref<Vehicle>> _started;  // and are still inside: they have to leave before they can start again
+  std::vector<engine::Ref<engine::Collider>> _vehicleCollidersInZone;
+  int _timer = -1;
+  engine::CancelSource _ctsCountdown;
+  Drav::Gameplay::VehicleManagment::DriverHold _hold;
 };
 
 }  // namespace Kelto::InteractiveActivitySystem

@@ -19,10 +19,10 @@ DESCRIBE_AS(RewardWorldPlacementController::SaveRecord, "RewardPlacementSaves") 
   FIELD(datas).As("ds");
   FIELD(lastZones).As("lZ");
 }
-DESCRIBE(RewardWorldPlacementController) { FIELDS(m_MaxZones, m_MaxCompletedZonesHistory); }
+DESCRIBE(RewardWorldPlacementController) { FIELDS(_maxZones, _maxCompletedZonesHistory); }
 DESCRIBE(RewardWorldPlacementZone) {
-  FIELDS(m_ZoneID, m_Configs, m_ActivateObject);
-  FIELD(m_MinimapObject);
+  FIELDS(_zoneID, _configs, _activateObject);
+  FIELD(_minimapObject);
 }
 
 int RewardWorldPlacementConfig::GetFinalReward() const {
@@ -35,14 +35,14 @@ int RewardWorldPlacementConfig::GetFinalReward() const {
 
 void RewardWorldPlacementController::Initialize() {
   LoadData();
-  m_IsInitialized = true;
+  _isInitialized = true;
 }
 
 void RewardWorldPlacementController::OnUpdate() {
-  m_TempTimeCheckCooldown += engine::loop.Time.UnscaledDelta;
-  if (m_TempTimeCheckCooldown < INTERVAL_CHECK_COOLDOWNS) return;
+  _tempTimeCheckCooldown += engine::loop.Time.UnscaledDelta;
+  if (_tempTimeCheckCooldown < INTERVAL_CHECK_COOLDOWNS) return;
   CheckZoneCooldownsEnd();
-  m_TempTimeCheckCooldown = 0;
+  _tempTimeCheckCooldown = 0;
 }
 
 static bool IsOver(int64_t cooldownEnd) {  // it lasts minutes
@@ -50,32 +50,32 @@ static bool IsOver(int64_t cooldownEnd) {  // it lasts minutes
 }
 
 void RewardWorldPlacementController::CheckZoneCooldownsEnd() {
-  if (!m_IsInitialized ||
-      !std::erase_if(m_Data.datas, [](const RewardCooldownData& data) { return IsOver(data.timeEndCooldown); }))
+  if (!_isInitialized ||
+      !std::erase_if(_data.datas, [](const RewardCooldownData& data) { return IsOver(data.timeEndCooldown); }))
     return;
   SaveData();
   UpdateZones(0.05f);
 }
 
 void RewardWorldPlacementController::RegisterZone(RewardWorldPlacementZone& zone) {
-  if (std::ranges::find(m_RegisteredZones, &zone) != m_RegisteredZones.end()) return;
-  m_RegisteredZones.push_back(zone);
+  if (std::ranges::find(_registeredZones, &zone) != _registeredZones.end()) return;
+  _registeredZones.push_back(zone);
   UpdateZones(0.05f);
 }
 void RewardWorldPlacementController::UnregisterZone(RewardWorldPlacementZone& zone) {
-  if (std::erase(m_RegisteredZones, &zone)) zone.Activate(false);
+  if (std::erase(_registeredZones, &zone)) zone.Activate(false);
 }
 
-void RewardWorldPlacementController::UpdateZones(float delay) { UpdateZonesAsync(delay, m_UpdateZonesCts.Restart()); }
+void RewardWorldPlacementController::UpdateZones(float delay) { UpdateZonesAsync(delay, _updateZonesCts.Restart()); }
 engine::Task<void> RewardWorldPlacementController::UpdateZonesAsync(float delay, engine::CancelToken token) {
   co_await engine::Delay(delay, engine::Clock::Game, token);
-  int free = m_MaxZones;
+  int free = _maxZones;
   std::vector<RewardWorldPlacementZone*> candidates;
-  for (const auto& zone : m_RegisteredZones) {
+  for (const auto& zone : _registeredZones) {
     if (zone->IsActive())
       --free;
     else if (!HasZoneCooldown(zone->ZoneID()) &&
-             std::ranges::find(m_Data.lastZones, zone->ZoneID()) == m_Data.lastZones.end())
+             std::ranges::find(_data.lastZones, zone->ZoneID()) == _data.lastZones.end())
       candidates.push_back(zone.get());
   }
   engine::random.Shuffle(candidates);
@@ -92,17 +92,17 @@ void RewardWorldPlacementController::OnRewardClaimed(RewardWorldPlacementZone& z
 
 void RewardWorldPlacementController::SetZoneCooldown(int zoneID, int64_t seconds) {
   if (seconds < 1) return RemoveZoneCooldown(zoneID);
-  auto known = std::ranges::find(m_Data.datas, zoneID, &RewardCooldownData::zoneID);
-  if (known == m_Data.datas.end()) known = m_Data.datas.insert(known, {zoneID, 0});
+  auto known = std::ranges::find(_data.datas, zoneID, &RewardCooldownData::zoneID);
+  if (known == _data.datas.end()) known = _data.datas.insert(known, {zoneID, 0});
   known->timeEndCooldown = Drav::ServerClock::Timestamp() + seconds;
   SaveData();
 }
 void RewardWorldPlacementController::RemoveZoneCooldown(int zoneID) {
-  if (std::erase_if(m_Data.datas, [&](const RewardCooldownData& data) { return data.zoneID == zoneID; })) SaveData();
+  if (std::erase_if(_data.datas, [&](const RewardCooldownData& data) { return data.zoneID == zoneID; })) SaveData();
 }
 auto RewardWorldPlacementController::FindZoneCooldownData(int zoneID) const -> const RewardCooldownData* {
-  auto known = std::ranges::find(m_Data.datas, zoneID, &RewardCooldownData::zoneID);
-  return known == m_Data.datas.end() ? nullptr : &*known;
+  auto known = std::ranges::find(_data.datas, zoneID, &RewardCooldownData::zoneID);
+  return known == _data.datas.end() ? nullptr : &*known;
 }
 
 int64_t RewardWorldPlacementController::GetEndTimeZoneCooldown(int zoneID) const {
@@ -113,13 +113,13 @@ bool RewardWorldPlacementController::HasZoneCooldown(int zoneID) const {
   return !IsOver(GetEndTimeZoneCooldown(zoneID));
 }
 RewardWorldPlacementZone* RewardWorldPlacementController::FindZoneByID(int zoneID) const {
-  for (const auto& zone : m_RegisteredZones)
+  for (const auto& zone : _registeredZones)
     if (zone->ZoneID() == zoneID) return zone.get();
   return nullptr;
 }
 void RewardWorldPlacementController::AddToZoneHistory(int zoneID) {
-  m_Data.lastZones.push_back(zoneID);
-  while (int(m_Data.lastZones.size()) > m_MaxCompletedZonesHistory) m_Data.lastZones.erase(m_Data.lastZones.begin());
+  _data.lastZones.push_back(zoneID);
+  while (int(_data.lastZones.size()) > _maxCompletedZonesHistory) _data.lastZones.erase(_data.lastZones.begin());
 }
 
 // ---- One place
@@ -127,48 +127,48 @@ void RewardWorldPlacementController::AddToZoneHistory(int zoneID) {
 void RewardWorldPlacementZone::OnCreate() { Activate(false); }
 
 void RewardWorldPlacementZone::OnStart() {
-  if (m_Configs.empty()) {
+  if (_configs.empty()) {
     engine::Vec3 place = Object().Position();
     return engine::LogError("RewardWorldPlacementZone at Position: ({}, {}, {}) and ZoneID: {} - has Null Config!!!",
-                            place.x, place.y, place.z, m_ZoneID);
+                            place.x, place.y, place.z, _zoneID);
   }
   RegisterAsync();
 }
 engine::Task<void> RewardWorldPlacementZone::RegisterAsync() {
-  m_Controller = Drav::EntryPoint::Get<RewardWorldPlacementController>();
-  co_await engine::Until([this] { return m_Controller->IsInitialized(); });
-  m_Controller->RegisterZone(*this);
+  _controller = Drav::EntryPoint::Get<RewardWorldPlacementController>();
+  co_await engine::Until([this] { return _controller->IsInitialized(); });
+  _controller->RegisterZone(*this);
 }
 void RewardWorldPlacementZone::OnDestroy() {
-  if (m_Controller) m_Controller->UnregisterZone(*this);  // else the level ends before it began
+  if (_controller) _controller->UnregisterZone(*this);  // else the level ends before it began
 }
 
 void RewardWorldPlacementZone::Activate(bool isActive) {
   if (isActive == IsActive()) return;
   if (isActive) RandomizeConfig();
-  m_ActivateObject->SetActive(isActive);
+  _activateObject->SetActive(isActive);
   if (isActive)
-    m_MinimapObject->TryRegister();
+    _minimapObject->TryRegister();
   else
-    m_MinimapObject->TryUnregister();
+    _minimapObject->TryUnregister();
 }
 
 void RewardWorldPlacementZone::RandomizeConfig() {
-  m_CurrentConfig = m_Configs.front();
+  _currentConfig = _configs.front();
   float total = 0, sum = 0;
-  for (const auto& config : m_Configs) total += config->Chance();
+  for (const auto& config : _configs) total += config->Chance();
   if (total <= 0) return;
   float drawn = engine::random.Range(0.f, total);
-  for (const auto& config : m_Configs) {
-    m_CurrentConfig = config;
+  for (const auto& config : _configs) {
+    _currentConfig = config;
     if ((sum += config->Chance()) >= drawn) return;
   }
 }
 
 InteractionSystem::InteractionOptionalViewData RewardWorldPlacementZone::GetOptionalInteractionViewData() {
-  if (!m_CurrentConfig) return {.descriptionArgs = {"ERROR"}};
+  if (!_currentConfig) return {.descriptionArgs = {"ERROR"}};
   return {.descriptionArgs = {Utils::TextLocalizePresets::GetCurrencyValueText(
-              m_CurrentConfig->GetFinalReward(), engine::EnumText(m_CurrentConfig->TypeReward()))}};
+              _currentConfig->GetFinalReward(), engine::EnumText(_currentConfig->TypeReward()))}};
 }
 bool RewardWorldPlacementZone::PrepareInteraction(engine::Collider&) { return IsActive(); }
 
@@ -187,12 +187,12 @@ void RewardWorldPlacementZone::ShowRewardAD() {
 
 void RewardWorldPlacementZone::SuccessShowRewardAD() {
   if (!IsActive()) return;  // taken already
-  int amount = m_CurrentConfig->GetFinalReward();
-  if (m_CurrentConfig->TypeReward() == RewardType::Hard)
+  int amount = _currentConfig->GetFinalReward();
+  if (_currentConfig->TypeReward() == RewardType::Hard)
     Drav::UniversalReward::ShowAddCrystals(amount);
   else
     Drav::UniversalReward::ShowAddMoney(amount);
-  m_Controller->OnRewardClaimed(*this);
+  _controller->OnRewardClaimed(*this);
 }
 
 }  // namespace Kelto::RewardWorldPlacement

@@ -46,7 +46,7 @@ class RewardWorldPlacementController : public engine::Component, public Drav::II
   };
 
   void Initialize() override;
-  bool IsInitialized() const override { return m_IsInitialized; }
+  bool IsInitialized() const override { return _isInitialized; }
   void RegisterZone(RewardWorldPlacementZone& zone);
   void UnregisterZone(RewardWorldPlacementZone& zone);
   void UpdateZones(float delay);
@@ -62,8 +62,8 @@ class RewardWorldPlacementController : public engine::Component, public Drav::II
   RewardWorldPlacementZone* FindZoneByID(int zoneID) const;
   void AddToZoneHistory(int zoneID);
   void CheckZoneCooldownsEnd();
-  void LoadData() { m_Document.Load(m_Data); }
-  void SaveData() { m_Document.Save(m_Data); }
+  void LoadData() { _document.Load(_data); }
+  void SaveData() { _document.Save(_data); }
 
  protected:
   void OnUpdate() override;
@@ -71,21 +71,21 @@ class RewardWorldPlacementController : public engine::Component, public Drav::II
  private:
   engine::Task<void> UpdateZonesAsync(float delay, engine::CancelToken token);
 
-  int m_MaxZones = 100, m_MaxCompletedZonesHistory = 2;
-  SaveRecord m_Data;
-  Drav::Data::SavedDocument<SaveRecord> m_Document{SAVE_KEY, "Reward World Placement Saves"};
-  std::vector<engine::Ref<RewardWorldPlacementZone>> m_RegisteredZones;
-  float m_TempTimeCheckCooldown = 0;
-  engine::CancelSource m_UpdateZonesCts;
-  bool m_IsInitialized = false;
+  int _maxZones = 100, _maxCompletedZonesHistory = 2;
+  SaveRecord _data;
+  Drav::Data::SavedDocument<SaveRecord> _document{SAVE_KEY, "Reward World Placement Saves"};
+  std::vector<engine::Ref<RewardWorldPlacementZone>> _registeredZones;
+  float _tempTimeCheckCooldown = 0;
+  engine::CancelSource _updateZonesCts;
+  bool _isInitialized = false;
 };
 
 class RewardWorldPlacementZone : public engine::Component, public InteractionSystem::IInteraction {
   CLASS(RewardWorldPlacementZone, engine::Component)
  public:
-  int ZoneID() const { return m_ZoneID; }
-  bool IsActive() const { return m_ActivateObject->ActiveSelf(); }
-  const RewardWorldPlacementConfig* CurrentConfig() const { return m_CurrentConfig.get(); }
+  int ZoneID() const { return _zoneID; }
+  bool IsActive() const { return _activateObject->ActiveSelf(); }
+  const RewardWorldPlacementConfig* CurrentConfig() const { return _currentConfig.get(); }
   void Activate(bool isActive);
   void RandomizeConfig();
   void ShowRewardAD();
@@ -103,12 +103,12 @@ class RewardWorldPlacementZone : public engine::Component, public InteractionSys
  private:
   engine::Task<void> RegisterAsync();
 
-  int m_ZoneID = 0;
-  std::vector<engine::Ref<RewardWorldPlacementConfig>> m_Configs;
-  engine::Ref<engine::SceneObject> m_ActivateObject;
-  engine::Ref<Drav::Gameplay::Minimap::DynamicMinimapObject> m_MinimapObject;
-  engine::Ref<RewardWorldPlacementConfig> m_CurrentConfig;
-  engine::Ref<RewardWorldPlacementController> m_Controller;
+  int _zoneID = 0;
+  std::vector<engine::Ref<RewardWorldPlacementConfig>> _configs;
+  engine::Ref<engine::SceneObject> _activateObject;
+  engine::Ref<Drav::Gameplay::Minimap::DynamicMinimapObject> _minimapObject;
+  engine::Ref<RewardWorldPlacementConfig> _currentConfig;
+  engine::Ref<RewardWorldPlacementController> _controller;
 };
 
 }  // namespace Kelto::RewardWorldPlacement

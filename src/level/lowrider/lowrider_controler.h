@@ -90,8 +90,7 @@ class LowriderControler : public engine::Component, public IInitializable, publi
   engine::ui::Tint m_CommentColorWin, m_CommentColorFail;
 
   bool m_IsPlaying = false, m_IsMobile = false;
-  float m_CurrentSpeed = 0, m_Score = 0, m_BestScore = 0, m_SessionBestScore = 0,
-        m_CurrentMultiplier = 0;
+  float m_CurrentSpeed = 0, m_Score = 0, m_BestScore = 0, m_SessionBestScore = 0, m_CurrentMultiplier = 0;
   int m_CurrentSeriesCounter = 0;
   int m_LastWinComment = -1, m_LastFailComment = -1;
   std::vector<std::unique_ptr<ItemData>> m_Items;

@@ -8,8 +8,8 @@
 namespace Drav::Gameplay::Minimap {
 
 DESCRIBE(DynamicMinimapObject) {
-  FIELDS(m_AutoRegister, m_Icon, m_Name, m_UniqueID, m_Color, m_OverriderPriority, m_Priority, m_CanFlip, m_StickToEdge,
-         m_CollapseInList, m_AddRadarRotation);
+  FIELDS(_autoRegister, _icon, _name, _uniqueID, _color, _OverriderPriority, _priority, _canFlip, _StickToEdge,
+         _collapseInList, _addRadarRotation);
 }
 DESCRIBE(MovingMinimapObject) {}
 DESCRIBE(StaticMiniMapObject) {
@@ -37,34 +37,32 @@ void DynamicMinimapObject::OnStart() { InitializeAsync(); }
 engine::Task<void> DynamicMinimapObject::InitializeAsync() {
   co_await engine::Until(MapIsReady);
   UpdateUniqueID();
-  m_Initialized = true;
+  _initialized = true;
   Init();
 }
 void DynamicMinimapObject::Init() {
-  if (m_AutoRegister && Object().Active()) Register();
+  if (_autoRegister && Object().Active()) Register();
 }
-void DynamicMinimapObject::UpdateUniqueID() {
-  m_EffectiveId = m_UniqueID.empty() ? Utility::GenerateGUID() : m_UniqueID;
-}
+void DynamicMinimapObject::UpdateUniqueID() { _effectiveId = _uniqueID.empty() ? Utility::GenerateGUID() : _uniqueID; }
 int DynamicMinimapObject::Priority() const {
-  return m_OverriderPriority ? m_Priority : GameConstants::MINIMAP_PRIORITY_QUESTS;
+  return _OverriderPriority ? _priority : GameConstants::MINIMAP_PRIORITY_QUESTS;
 }
 
 void DynamicMinimapObject::OnEnable() {
-  if (m_AutoRegister) TryRegister();
+  if (_autoRegister) TryRegister();
 }
 void DynamicMinimapObject::OnDisable() {
-  if (m_AutoRegister) TryUnregister();
+  if (_autoRegister) TryUnregister();
 }
 void DynamicMinimapObject::OnDestroy() {
-  m_Request.Cancel();
+  _request.Cancel();
   Unregister();  // nobody else would take it off the map
 }
 
-void DynamicMinimapObject::Request(bool registered) { CarryOut(registered, m_Request.Restart()); }
+void DynamicMinimapObject::Request(bool registered) { CarryOut(registered, _request.Restart()); }
 engine::Task<void> DynamicMinimapObject::CarryOut(bool registered, engine::CancelToken token) {
   co_await engine::NextFrame(token);
-  co_await engine::Until([this] { return m_Initialized; }, token);
+  co_await engine::Until([this] { return _initialized; }, token);
   if (registered)
     Register();
   else
@@ -72,32 +70,32 @@ engine::Task<void> DynamicMinimapObject::CarryOut(bool registered, engine::Cance
 }
 
 void DynamicMinimapObject::Register() {
-  if (!m_Initialized || m_Registered) return;
+  if (!_initialized || _registered) return;
   UpdatePose();
   MinimapControler::Instance()->Register(*this, false);
-  m_Registered = true;
+  _registered = true;
 }
 void DynamicMinimapObject::Unregister() {
-  if (!m_Initialized || !m_Registered) return;
+  if (!_initialized || !_registered) return;
   LeaveMap(*this, false);
-  m_Registered = false;
+  _registered = false;
 }
 void DynamicMinimapObject::TryAutoUpdate() {
-  if (!m_Initialized || !m_Registered) return;
+  if (!_initialized || !_registered) return;
   Unregister();
   Register();
 }
 void DynamicMinimapObject::ChangeIcon(engine::ui::Picture icon, bool autoUpdate) {
-  m_Icon = icon;
+  _icon = icon;
   if (autoUpdate) TryAutoUpdate();
 }
 void DynamicMinimapObject::ChangeColor(const engine::Color& color, bool autoUpdate) {
-  m_Color = color;
+  _color = color;
   if (autoUpdate) TryAutoUpdate();
 }
 void DynamicMinimapObject::ChangeName(const std::string& name, bool autoUpdate) {
-  m_GivenName = name;
-  m_NameWasSet = true;
+  _givenName = name;
+  _nameWasSet = true;
   if (autoUpdate) TryAutoUpdate();
 }
 
@@ -126,25 +124,25 @@ engine::Color VehicleMapObject::IconColor() const { return GameConstants::MINIMA
 
 engine::Task<void> VehicleMapObject::Initialize(engine::Ref<Drav::VehicleManagment::Vehicle> vehicle) {
   if (!vehicle) co_return;  // it is still being made
-  m_Vehicle = vehicle;
-  m_Id = PlayerData::GetUserIdentifier();
-  m_Name = PlayerData::GetNickName();
+  _vehicle = vehicle;
+  _id = PlayerData::GetUserIdentifier();
+  _name = PlayerData::GetNickName();
   co_await engine::Until(MapIsReady);
-  m_Icon = MinimapControler::Instance()->LocalPlayerIcon;
+  _icon = MinimapControler::Instance()->LocalPlayerIcon;
   MinimapControler::Instance()->Register(*this, true);
 }
 void VehicleMapObject::OnDestroy() { LeaveMap(*this, true); }
 
 void MultiplayerVehicleMapObject::InitOnce() {
-  m_Owner = RoomView->Owner();
-  m_Id = m_Owner->UserId;
-  m_Lights = VehicleView->GetSyncComponent<::Multiplayer::Gameplay::MultiplayerVehicleLightSync>();
+  _owner = RoomView->Owner();
+  _id = _owner->UserId;
+  _lights = VehicleView->GetSyncComponent<::Multiplayer::Gameplay::MultiplayerVehicleLightSync>();
   RegisterAsync();
 }
 engine::Task<void> MultiplayerVehicleMapObject::RegisterAsync() {
   co_await engine::Until(MapIsReady);
   auto* map = MinimapControler::Instance();
-  m_Icon = IsMine ? map->LocalPlayerIcon : map->OtherPlayerIcon;
+  _icon = IsMine ? map->LocalPlayerIcon : map->OtherPlayerIcon;
   map->Register(*this, IsMine);
 }
 void MultiplayerVehicleMapObject::OnDestroy() { LeaveMap(*this, IsMine); }

@@ -12,16 +12,16 @@ namespace Drav::Gameplay::Minimap {
 class DynamicMinimapObject : public engine::Component, public IMinimapAgent {
   CLASS(DynamicMinimapObject, engine::Component)
  public:
-  engine::Pose Pose() const override { return m_Pose; }
-  engine::ui::Picture MapIcon() const override { return m_Icon; }
-  std::string Name() const override { return m_NameWasSet ? m_GivenName : m_Name.ToString(); }
-  std::string UniqueIdentifier() const override { return m_EffectiveId; }
-  engine::Color IconColor() const override { return m_Color; }
+  engine::Pose Pose() const override { return _pose; }
+  engine::ui::Picture MapIcon() const override { return _icon; }
+  std::string Name() const override { return _nameWasSet ? _givenName : _name.ToString(); }
+  std::string UniqueIdentifier() const override { return _effectiveId; }
+  engine::Color IconColor() const override { return _color; }
   int Priority() const override;
-  bool CanFlip() const override { return m_CanFlip; }
-  bool CollapseInList() const override { return m_CollapseInList; }
-  bool AddRadarRotation() const override { return m_AddRadarRotation; }
-  bool StickToEdge() const override { return m_StickToEdge; }
+  bool CanFlip() const override { return _canFlip; }
+  bool CollapseInList() const override { return _collapseInList; }
+  bool AddRadarRotation() const override { return _addRadarRotation; }
+  bool StickToEdge() const override { return _StickToEdge; }
 
   void TryRegister() { Request(true); }  // carried out in the next frame; only the last request of a burst counts
   void TryUnregister() { Request(false); }
@@ -29,7 +29,7 @@ class DynamicMinimapObject : public engine::Component, public IMinimapAgent {
   virtual void ChangeColor(const engine::Color& color, bool autoUpdate);
   virtual void ChangeName(const std::string& name, bool autoUpdate);
   virtual void UpdateUniqueID();
-  virtual void UpdatePose() { m_Pose = {Object().Position(), {}}; }
+  virtual void UpdatePose() { _pose = {Object().Position(), {}}; }
   virtual void TryAutoUpdate();
   virtual void Register();
   virtual void Unregister();
@@ -46,19 +46,19 @@ class DynamicMinimapObject : public engine::Component, public IMinimapAgent {
   void Request(bool registered);
   engine::Task<void> CarryOut(bool registered, engine::CancelToken token);
 
-  bool m_AutoRegister = true;
-  engine::ui::Picture m_Icon;
-  Kelto::Utils::UniversalStringFormat m_Name;
-  std::string m_UniqueID;
-  engine::Color m_Color{1, 1, 1, 1};
-  bool m_OverriderPriority = false;
-  int m_Priority = 0;
-  bool m_CanFlip = false, m_StickToEdge = false, m_CollapseInList = false, m_AddRadarRotation = false;
+  bool _autoRegister = true;
+  engine::ui::Picture _icon;
+  Kelto::Utils::UniversalStringFormat _name;
+  std::string _uniqueID;
+  engine::Color _color{1, 1, 1, 1};
+  bool _OverriderPriority = false;
+  int _priority = 0;
+  bool _canFlip = false, _StickToEdge = false, _collapseInList = false, _addRadarRotation = false;
 
-  bool m_Initialized = false, m_Registered = false, m_NameWasSet = false;
-  engine::CancelSource m_Request;
-  engine::Pose m_Pose;
-  std::string m_EffectiveId, m_GivenName;
+  bool _initialized = false, _registered = false, _nameWasSet = false;
+  engine::CancelSource _request;
+  engine::Pose _pose;
+  std::string _effectiveId, _givenName;
 };
 
 class MovingMinimapObject : public DynamicMinimapObject {
@@ -112,10 +112,10 @@ class VehicleMapObject : public engine::Component, public IMinimapAgent, public 
   CLASS(VehicleMapObject, engine::Component)
  public:
   engine::Task<void> Initialize(engine::Ref<Drav::VehicleManagment::Vehicle> vehicle) override;
-  engine::Pose Pose() const override { return m_Vehicle ? m_Vehicle->Object().Pose() : engine::Pose{}; }
-  engine::ui::Picture MapIcon() const override { return m_Icon; }
-  std::string Name() const override { return m_Name; }
-  std::string UniqueIdentifier() const override { return m_Id; }
+  engine::Pose Pose() const override { return _vehicle ? _vehicle->Object().Pose() : engine::Pose{}; }
+  engine::ui::Picture MapIcon() const override { return _icon; }
+  std::string Name() const override { return _name; }
+  std::string UniqueIdentifier() const override { return _id; }
   engine::Color IconColor() const override;
   int Priority() const override;
 
@@ -123,9 +123,9 @@ class VehicleMapObject : public engine::Component, public IMinimapAgent, public 
   void OnDestroy() override;
 
  private:
-  engine::Ref<Drav::VehicleManagment::Vehicle> m_Vehicle;
-  engine::ui::Picture m_Icon;
-  std::string m_Name, m_Id;
+  engine::Ref<Drav::VehicleManagment::Vehicle> _vehicle;
+  engine::ui::Picture _icon;
+  std::string _name, _id;
 };
 
 // Any car of a room.
@@ -137,25 +137,25 @@ class MultiplayerVehicleMapObject : public ::Multiplayer::Gameplay::BaseVehicleM
   static inline engine::Hook<bool(const std::string& userId)> CarriesCargo{"MultiplayerVehicleMapObject::CarriesCargo"};
 
   engine::Pose Pose() const override;
-  engine::ui::Picture MapIcon() const override { return m_Icon; }
-  std::string Name() const override { return m_Owner->Name; }
-  std::string UniqueIdentifier() const override { return m_Id; }
+  engine::ui::Picture MapIcon() const override { return _icon; }
+  std::string Name() const override { return _owner->Name; }
+  std::string UniqueIdentifier() const override { return _id; }
   engine::Color IconColor() const override;
   int Priority() const override;
   Minimap::Options Options() const override { return IsMine ? Minimap::Options::None : Minimap::Options::KickPlayer; }
-  bool CanFlip() const override { return m_CanFlip; }
-  bool AddRadarRotation() const override { return m_AddRadarRotation; }
-  bool StickToEdge() const override { return m_StickToEdge; }
+  bool CanFlip() const override { return _canFlip; }
+  bool AddRadarRotation() const override { return _addRadarRotation; }
+  bool StickToEdge() const override { return _StickToEdge; }
 
-  bool IsCourierOnEvent() const { return !IsMine && CarriesCargo(m_Id); }
+  bool IsCourierOnEvent() const { return !IsMine && CarriesCargo(_id); }
   bool IsCourier() const override { return IsCourierOnEvent(); }
-  bool IsPoliceFlashingLightsEnabled() const override { return m_Lights && m_Lights->IsPoliceFlashLightLightOn; }
+  bool IsPoliceFlashingLightsEnabled() const override { return _lights && _lights->IsPoliceFlashLightLightOn; }
   bool IsNetworkedCar() const override { return true; }
   void SetCourierView(bool courier) override;
   void SetCanRotate(bool canRotate) override { CanRotate = canRotate; }
-  void SerCanFlip(bool canFlip) override { m_CanFlip = canFlip; }
-  void SetStickToEdge(bool stickToEdge) { m_StickToEdge = stickToEdge; }
-  void SetaddRadarRotation(bool addRadarRotation) { m_AddRadarRotation = addRadarRotation; }
+  void SerCanFlip(bool canFlip) override { _canFlip = canFlip; }
+  void SetStickToEdge(bool stickToEdge) { _StickToEdge = stickToEdge; }
+  void SetaddRadarRotation(bool addRadarRotation) { _addRadarRotation = addRadarRotation; }
 
  protected:
   void InitOnce() override;
@@ -163,11 +163,11 @@ class MultiplayerVehicleMapObject : public ::Multiplayer::Gameplay::BaseVehicleM
 
  private:
   engine::Task<void> RegisterAsync();
-  ::Multiplayer::Gameplay::PlayerPointer m_Owner;
-  engine::Ref<::Multiplayer::Gameplay::MultiplayerVehicleLightSync> m_Lights;
-  engine::ui::Picture m_Icon;
-  std::string m_Id;
-  bool CanRotate = true, m_CanFlip = false, m_AddRadarRotation = false, m_StickToEdge = false;
+  ::Multiplayer::Gameplay::PlayerPointer _owner;
+  engine::Ref<::Multiplayer::Gameplay::MultiplayerVehicleLightSync> _lights;
+  engine::ui::Picture _icon;
+  std::string _id;
+  bool CanRotate = true, _canFlip = false, _addRadarRotation = false, _StickToEdge = false;
 };
 
 // Ready, but no scene has it yet.

@@ -7,7 +7,7 @@ namespace Kelto::MusicPlayerSystem {
 
 DESCRIBE(MusicPlayerTrackConfig) { FIELDS(_uniqueID, _clipContainer, _name, _icon); }
 DESCRIBE(ListMusicPlayerTrackConfigs) { FIELDS(_objects); }
-DESCRIBE(MusicPlayer) { FIELDS(m_ListTracks, m_AudioSource); }
+DESCRIBE(MusicPlayer) { FIELDS(_listTracks, _audioSource); }
 
 struct SavedMusic {
   CLASS(SavedMusic, void)
@@ -21,11 +21,11 @@ DESCRIBE(SavedMusic) {
 }
 
 void MusicPlayer::Initialize() {
-  m_AudioSource->loop(false);
-  m_AudioSource->OnEnd().Add(this, [this] { Next(true); });
+  _audioSource->loop(false);
+  _audioSource->OnEnd().Add(this, [this] { Next(true); });
   LoadData();
-  if (!m_CurrentTrack) SetNewTrack(0, true, true);
-  m_IsInitialized = true;
+  if (!_currentTrack) SetNewTrack(0, true, true);
+  _isInitialized = true;
 }
 
 void MusicPlayer::LoadData() {
@@ -35,55 +35,55 @@ void MusicPlayer::LoadData() {
   if (!engine::Load(saved, text, {}, SAVE_KEY))
     return engine::LogError("Error Load Data - Music Player!!! Error: {} is damaged", SAVE_KEY);
   int index;
-  if (m_ListTracks->Find(saved.currentTrackID, &index)) SetNewTrack(index, !saved.isStopped, false);
+  if (_listTracks->Find(saved.currentTrackID, &index)) SetNewTrack(index, !saved.isStopped, false);
 }
 
 void MusicPlayer::SaveData(bool stopped) {
-  SavedMusic saved{m_CurrentTrack ? m_CurrentTrack->UniqueID() : "", stopped};
+  SavedMusic saved{_currentTrack ? _currentTrack->UniqueID() : "", stopped};
   engine::preferences.SetString(SAVE_KEY, engine::Save(saved));
 }
 
 void MusicPlayer::SetNewTrack(int index, bool play, bool save) {
-  const auto& tracks = m_ListTracks->Objects();
+  const auto& tracks = _listTracks->Objects();
   if (tracks.empty()) return;
   if (index >= int(tracks.size())) index = 0;
   if (index < 0) index = int(tracks.size()) - 1;
-  m_CurrentTrack = tracks[size_t(index)];
-  m_CurrentTrackIndex = index;
+  _currentTrack = tracks[size_t(index)];
+  _currentTrackIndex = index;
   if (play)
     Play(save);
   else
     Stop(save);
-  OnChangeCurrentTrack(m_CurrentTrack.get());
+  OnChangeCurrentTrack(_currentTrack.get());
   OnChangeCurrentTrackEmpty();
 }
 
 void MusicPlayer::SetStopped(bool stopped) {
-  m_IsStopped = stopped;
+  _isStopped = stopped;
   OnChangeIsStopped(stopped);
   OnChangeIsStoppedEmpty();
 }
 
 void MusicPlayer::Play(bool save) {
   SetStopped(false);
-  m_AudioSource->clip(m_CurrentTrack ? m_CurrentTrack->Clip() : nullptr);
-  m_AudioSource->Play();
+  _audioSource->clip(_currentTrack ? _currentTrack->Clip() : nullptr);
+  _audioSource->Play();
   if (save) SaveData();
 }
 void MusicPlayer::Stop(bool save) {
   SetStopped(true);
-  m_AudioSource->Stop();
+  _audioSource->Stop();
   if (save) SaveData();
 }
 void MusicPlayer::Pause(bool save) {
   SetStopped(true);
-  m_AudioSource->Pause();
+  _audioSource->Pause();
   if (save) SaveData();
 }
 void MusicPlayer::UnPause(bool save) {
-  if (!m_AudioSource->isPlaying()) return Play(true);
+  if (!_audioSource->isPlaying()) return Play(true);
   SetStopped(false);
-  m_AudioSource->UnPause();
+  _audioSource->UnPause();
   if (save) SaveData();
 }
 void MusicPlayer::GiveWay() {

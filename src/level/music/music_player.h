@@ -44,30 +44,30 @@ class MusicPlayer : public engine::Component, public Drav::IInitializable {
   engine::Event<> OnChangeIsStoppedEmpty;
 
   void Initialize() override;
-  bool IsInitialized() const override { return m_IsInitialized; }
-  MusicPlayerTrackConfig* CurrentTrack() const { return m_CurrentTrack.get(); }
-  int CurrentTrackIndex() const { return m_CurrentTrackIndex; }
-  bool IsStopped() const { return m_IsStopped; }
+  bool IsInitialized() const override { return _isInitialized; }
+  MusicPlayerTrackConfig* CurrentTrack() const { return _currentTrack.get(); }
+  int CurrentTrackIndex() const { return _currentTrackIndex; }
+  bool IsStopped() const { return _isStopped; }
 
   void SetNewTrack(int index, bool play, bool save);  // wraps round at both ends
-  void Next(bool play) { SetNewTrack(m_CurrentTrackIndex + 1, play, true); }
-  void Prev(bool play) { SetNewTrack(m_CurrentTrackIndex - 1, play, true); }
+  void Next(bool play) { SetNewTrack(_currentTrackIndex + 1, play, true); }
+  void Prev(bool play) { SetNewTrack(_currentTrackIndex - 1, play, true); }
   void Play(bool save);  // from the start
   void Stop(bool save);
   void Pause(bool save);
   void UnPause(bool save);
   void GiveWay();  // to the radio, for this level: the next one begins with music
   void LoadData();
-  void SaveData() { SaveData(m_IsStopped); }
+  void SaveData() { SaveData(_isStopped); }
 
  private:
   void SetStopped(bool stopped);
   void SaveData(bool stopped);
-  engine::Ref<ListMusicPlayerTrackConfigs> m_ListTracks;
-  engine::Ref<AudioWrapper::AudioSourceWrapper> m_AudioSource;
-  engine::Ref<MusicPlayerTrackConfig> m_CurrentTrack;
-  int m_CurrentTrackIndex = 0;
-  bool m_IsStopped = false, m_IsInitialized = false;
+  engine::Ref<ListMusicPlayerTrackConfigs> _listTracks;
+  engine::Ref<AudioWrapper::AudioSourceWrapper> _audioSource;
+  engine::Ref<MusicPlayerTrackConfig> _currentTrack;
+  int _currentTrackIndex = 0;
+  bool _isStopped = false, _isInitialized = false;
 };
 
 }  // namespace Kelto::MusicPlayerSystem

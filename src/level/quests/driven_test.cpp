@@ -267,7 +267,7 @@ TEST_CASE("a long drift climbs through every multiplier, and all its points are 
   CHECK(starts > 0);
   CHECK(ends == starts);
   CHECK(points == doctest::Approx(tracker.TotalScore).epsilon(0.01));
-  CHECK(best == engine::RoundToInt(tracker.BestScore));
+  CHECK(best == int(tracker.BestScore));
 }
 
 TEST_CASE("cars stop, hold and start on the steepest piece of street") {

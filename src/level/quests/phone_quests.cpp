@@ -23,9 +23,9 @@ DESCRIBE(GamePhoneQuestsPanel) {
   FIELD(_messenger).Optional();
 }
 DESCRIBE(GamePhoneQuestsMapPanel) {
-  FIELD(m_DialogueWithoutQuest).Optional();
-  FIELD(m_DialogueCompletedQuest).Optional();
-  FIELDS(m_Story, m_MessengerHeightWithQuest, m_MessengerHeightWithoutQuest);
+  FIELD(_dialogueWithoutQuest).Optional();
+  FIELD(_dialogueCompletedQuest).Optional();
+  FIELDS(_story, _messengerHeightWithQuest, _messengerHeightWithoutQuest);
 }
 DESCRIBE(GamePhoneQuestsTemporaryPanel) {
   FIELD(_temporaryQuestsConfig);
@@ -34,67 +34,67 @@ DESCRIBE(GamePhoneQuestsTemporaryPanel) {
   FIELD(_dialogueQuestCompleted).Optional();
 }
 DESCRIBE_AS(GamePhoneQuestsController::QuestsSourceConfig, "QuestsSourceConfig") { FIELDS(panel, button); }
-DESCRIBE(GamePhoneQuestsController) { FIELDS(m_BriefingSeconds, m_WindowsGroupType, m_Configs); }
+DESCRIBE(GamePhoneQuestsController) { FIELDS(_briefingSeconds, _windowsGroupType, _configs); }
 
 engine::Task<void> GamePhoneQuestsController::WaitForQuests() {
   auto& quests = *co_await Drav::Ready<QuestController>();
   auto& jobs = *co_await Drav::Ready<MapQuestController>();
-  for (size_t i = 0; i < m_Configs.size(); ++i) {
-    m_Configs[i].panel->Init(*this, quests);
-    m_Configs[i].panel->Select(false);
-    m_Configs[i].button->Init(*this, int(i));
+  for (size_t i = 0; i < _configs.size(); ++i) {
+    _configs[i].panel->Init(*this, quests);
+    _configs[i].panel->Select(false);
+    _configs[i].button->Init(*this, int(i));
   }
   jobs.OnStartQuestEmpty.Add(this, [this] {
-    m_HasNews = false;
-    m_Configs.at(0).panel->EndTalk();  // also that of the same job, when he had it before
-    if (m_IsOpened) return Select(0);
-    OpenAtNextStop(m_BriefingSeconds);
+    _hasNews = false;
+    _configs.at(0).panel->EndTalk();  // also that of the same job, when he had it before
+    if (_isOpened) return Select(0);
+    OpenAtNextStop(_briefingSeconds);
   });
   quests.OnQuestUpdateStatus.Add(this, [this](QuestInstance& quest) {
     const QuestConfig* config = quest.Config();
     if (!config || !quest.IsCompleted() || quest.IsRewardClaimed()) return;
-    if (config->Comment()) m_Configs.at(0).panel->Hear(*config->Comment());
+    if (config->Comment()) _configs.at(0).panel->Hear(*config->Comment());
     if (!config->Farewell()) return;
-    m_HasNews = true;
-    m_Untold.push_back(config->Farewell());
+    _hasNews = true;
+    _untold.push_back(config->Farewell());
   });
   jobs.OnPreEndQuestEmpty.Add(this, [this] {
-    if (!m_IsOpened) AskAfterReward().Detach();
+    if (!_isOpened) TryOpenMapQuestsDeley().Detach();
   });
-  m_Untold = m_Configs.at(0).panel->Missed();
-  m_HasNews = !m_Untold.empty();
-  m_Inited = true;
-  if (m_IsOpened) AutoSelect();
+  _untold = _configs.at(0).panel->Missed();
+  _hasNews = !_untold.empty();
+  _inited = true;
+  if (_isOpened) AutoSelect();
   TellNews().Detach();
 }
 
 void GamePhoneQuestsController::OnOpen() {
-  m_IsOpened = true;
+  _isOpened = true;
   AutoSelect();
 }
 void GamePhoneQuestsController::AutoSelect() {
-  if (!m_Inited) return;
-  auto busy = std::ranges::find_if(m_Configs, [](const auto& source) { return source.panel->HasActiveQuests(); });
-  Select(m_HasNews || busy == m_Configs.end() ? 0 : int(busy - m_Configs.begin()));
+  if (!_inited) return;
+  auto busy = std::ranges::find_if(_configs, [](const auto& source) { return source.panel->HasActiveQuests(); });
+  Select(_hasNews || busy == _configs.end() ? 0 : int(busy - _configs.begin()));
 }
 void GamePhoneQuestsController::Select(int index) {
-  if (!m_Inited || index < 0 || index >= int(m_Configs.size())) return;
-  for (int i = 0; i < int(m_Configs.size()); ++i) {
+  if (!_inited || index < 0 || index >= int(_configs.size())) return;
+  for (int i = 0; i < int(_configs.size()); ++i) {
     if (i == index) continue;
-    m_Configs[size_t(i)].button->Select(false);
-    m_Configs[size_t(i)].panel->Select(false);
+    _configs[size_t(i)].button->Select(false);
+    _configs[size_t(i)].panel->Select(false);
   }
-  m_Configs[size_t(index)].button->Select(true);
-  m_Configs[size_t(index)].panel->Select(true);
+  _configs[size_t(index)].button->Select(true);
+  _configs[size_t(index)].panel->Select(true);
 }
 
 void GamePhoneQuestsController::TryOpenMapQuests() {
-  if (!m_IsOpened) {
+  if (!_isOpened) {
     const engine::Ref phone = Object().GetInParents<GamePhoneController>();
     phone->Open();
     phone->Object().GetOrAdd<engine::ui::Meaning>().Change();
-    phone->PhoneWindowsController()->Display(m_WindowsGroupType);
-    m_OpenedItself = m_IsOpened;
+    phone->PhoneWindowsController()->Display(_windowsGroupType);
+    _openedItself = _isOpened;
   }
   Select(0);
 }
@@ -115,27 +115,27 @@ void GamePhoneQuestsController::OpenAtNextStop(float reading, std::function<void
              TryOpenMapQuests();
              if (then) then();
            },
-       .IsOpen = [this] { return m_OpenedItself; },
+       .IsOpen = [this] { return _openedItself; },
        .PutAway = [this] { Close(); },
        .IsWanted = [jobs, job] { return jobs->CurrentStartedQuest() == job && !HasBegun(job); },
        .Reading = reading});
 }
-engine::Task<void> GamePhoneQuestsController::AskAfterReward() {
+engine::Task<void> GamePhoneQuestsController::TryOpenMapQuestsDeley() {
   co_await engine::NextFrame();
   if (!engine::Ref(engine::world.FindFirst<Kelto::QuestSystem::ICompletionPanel>())->IsShown()) co_return;
   co_await Kelto::QuestSystem::ICompletionPanel::Closed();
-  if (!m_IsOpened && !m_HasNews) OpenAtNextStop(0, [this] { m_Configs.at(0).panel->AskAfterJob(); });
+  if (!_isOpened && !_hasNews) OpenAtNextStop(0, [this] { _configs.at(0).panel->AskAfterJob(); });
 }
 // One after another, between jobs. What a driver didn't stop for waits until his next job is done, too.
 engine::Task<void> GamePhoneQuestsController::TellNews() {
-  GamePhoneQuestsPanel& jobs = *m_Configs.at(0).panel;
+  GamePhoneQuestsPanel& jobs = *_configs.at(0).panel;
   for (;;) {
-    co_await engine::Until([this, &jobs] { return !m_Untold.empty() && !jobs.HasActiveQuests(); });
+    co_await engine::Until([this, &jobs] { return !_untold.empty() && !jobs.HasActiveQuests(); });
     co_await Kelto::QuestSystem::ICompletionPanel::Closed();
-    engine::Ref<DialogueConfig> news = m_Untold.front();
-    auto isTold = [this, news] { return m_Untold.empty() || m_Untold.front() != news; };
-    OpenAtNextStop(m_BriefingSeconds, [this, &jobs, news, isTold] {
-      if (!isTold()) m_Untold.erase(m_Untold.begin());
+    engine::Ref<DialogueConfig> news = _untold.front();
+    auto isTold = [this, news] { return _untold.empty() || _untold.front() != news; };
+    OpenAtNextStop(_briefingSeconds, [this, &jobs, news, isTold] {
+      if (!isTold()) _untold.erase(_untold.begin());
       jobs.Tell(*news);
     });
     co_await engine::Until([&jobs, isTold] { return isTold() || jobs.HasActiveQuests(); });
@@ -217,68 +217,68 @@ void GamePhoneQuestsPanel::SetupDialogueSession(DialogueConfig* dialogueConfig, 
 }
 
 void GamePhoneQuestsMapPanel::Init(GamePhoneQuestsController& controller, QuestController& questController) {
-  m_MapQuestController = engine::world.FindFirst<MapQuestController>();
+  _mapQuestController = engine::world.FindFirst<MapQuestController>();
   GamePhoneQuestsPanel::Init(controller, questController);
-  if (m_Document.Load(m_Told)) return;
-  for (const auto& talk : StorySoFar()) m_Told.push_back(talk->UniqueID());  // what came before it was noted is no news
-  m_Document.Save(m_Told);
+  if (_document.Load(_told)) return;
+  for (const auto& talk : StorySoFar()) _told.push_back(talk->UniqueID());  // what came before it was noted is no news
+  _document.Save(_told);
 }
 GamePhoneQuestsMapPanel::Talks GamePhoneQuestsMapPanel::StorySoFar() const {
   Talks talks;
-  if (auto* story = _questController->FindMultiQuestInstance(m_Story.get()))
+  if (auto* story = _questController->FindMultiQuestInstance(_story.get()))
     for (const auto& step : story->SingleQuests())
       if (step->IsCompleted() && step->Config()->Farewell()) talks.push_back(step->Config()->Farewell());
   return talks;
 }
 void GamePhoneQuestsMapPanel::SubscribeEvents() {
-  _subscriptions += m_MapQuestController->OnEndQuestSuccess.Add(this, &GamePhoneQuestsMapPanel::OnEndQuestSuccess);
+  _subscriptions += _mapQuestController->OnEndQuestSuccess.Add(this, &GamePhoneQuestsMapPanel::OnEndQuestSuccess);
 }
 void GamePhoneQuestsMapPanel::UpdateMessengerSize() {
-  float height = HasActiveQuests() ? m_MessengerHeightWithQuest : m_MessengerHeightWithoutQuest;
+  float height = HasActiveQuests() ? _messengerHeightWithQuest : _messengerHeightWithoutQuest;
   _messenger->OverrideDefaultMessagesHeight(height);
   _messenger->Get<engine::ui::RectTransform>()->SetSize(0, height);
 }
 void GamePhoneQuestsMapPanel::SetupCurrentMapQuest() {
-  auto* job = m_MapQuestController->CurrentStartedQuest();
+  auto* job = _mapQuestController->CurrentStartedQuest();
   SetupMainViewUI(job ? job->MultiQuest() : nullptr);
   UpdateMessengerSize();
 }
 void GamePhoneQuestsMapPanel::SetupDialogueSession(bool force) {
-  auto* job = m_MapQuestController->CurrentStartedQuest();
-  SetupDialogueSession(job ? job->Dialogue() : m_DialogueWithoutQuest.get(), force);
+  auto* job = _mapQuestController->CurrentStartedQuest();
+  SetupDialogueSession(job ? job->Dialogue() : _dialogueWithoutQuest.get(), force);
 }
 void GamePhoneQuestsMapPanel::OnEndQuestSuccess(bool success) {
   SetupCurrentMapQuest();
   if (!success) return;
-  if (m_DialogueCompletedQuest)
-    SetupDialogueSession(m_DialogueCompletedQuest.get(), true);
+  if (_dialogueCompletedQuest)
+    SetupDialogueSession(_dialogueCompletedQuest.get(), true);
   else
     SetupDialogueSession(false);
 }
 void GamePhoneQuestsMapPanel::AskAfterJob() {
-  if (m_DialogueCompletedQuest && !HasActiveQuests()) SetupDialogueSession(m_DialogueCompletedQuest.get(), true);
+  if (_dialogueCompletedQuest && !HasActiveQuests()) SetupDialogueSession(_dialogueCompletedQuest.get(), true);
 }
 GamePhoneQuestsMapPanel::Talks GamePhoneQuestsMapPanel::Missed() const {
   Talks missed = StorySoFar();
-  std::erase_if(missed, [this](const auto& talk) { return std::ranges::count(m_Told, talk->UniqueID()) > 0; });
+  std::erase_if(missed, [this](const auto& talk) { return std::ranges::count(_told, talk->UniqueID()) > 0; });
   return missed;
 }
 void GamePhoneQuestsMapPanel::Tell(DialogueConfig& news) {
-  std::erase(m_Told, news.UniqueID());  // it may be told once more
-  m_Told.push_back(news.UniqueID());
-  m_Document.Save(m_Told);
+  std::erase(_told, news.UniqueID());  // it may be told once more
+  _told.push_back(news.UniqueID());
+  _document.Save(_told);
   GamePhoneQuestsPanel::SetupDialogueSession(&news, true);
 }
 void GamePhoneQuestsMapPanel::Hear(Kelto::DialogueSystem::DialoguePhraseConfig& comment) {
-  auto* job = m_MapQuestController->CurrentStartedQuest();
+  auto* job = _mapQuestController->CurrentStartedQuest();
   if (!job) return;
   if (!IsTalking()) SetupDialogueSession(job->Dialogue(), false, true);
   _messenger->ShowMessage(comment, true, false, true);
 }
 void GamePhoneQuestsMapPanel::OnDialogueSelectResponse(const std::string& message) {
   if (!HasActiveQuests()) return;
-  if (message == "CancelQuest") m_MapQuestController->TryCancelCurrentQuest();
-  m_MapQuestController->OnAnswer(message);
+  if (message == "CancelQuest") _mapQuestController->TryCancelCurrentQuest();
+  _mapQuestController->OnAnswer(message);
 }
 void GamePhoneQuestsMapPanel::Select(bool selected) {
   GamePhoneQuestsPanel::Select(selected);

@@ -85,7 +85,7 @@ class GamePhoneQuestsMapPanel : public GamePhoneQuestsPanel {  // the job that i
   Talks Missed() const override;
   void Tell(DialogueConfig& news) override;
   void Hear(Kelto::DialogueSystem::DialoguePhraseConfig& comment) override;
-  bool HasActiveQuests() override { return m_MapQuestController->CurrentStartedQuest(); }
+  bool HasActiveQuests() override { return _mapQuestController->CurrentStartedQuest(); }
 
  protected:
   void SubscribeEvents() override;
@@ -98,12 +98,12 @@ class GamePhoneQuestsMapPanel : public GamePhoneQuestsPanel {  // the job that i
   void SetupCurrentMapQuest();
   using GamePhoneQuestsPanel::SetupDialogueSession;
   void SetupDialogueSession(bool force);
-  engine::Ref<DialogueConfig> m_DialogueWithoutQuest, m_DialogueCompletedQuest;
-  engine::Ref<Kelto::QuestSystem::MultiQuestConfig> m_Story;
-  std::vector<std::string> m_Told;  // ids of the story's talks, the last one last
-  Drav::Data::SavedDocument<std::vector<std::string>> m_Document{SAVE_KEY, "Story Talks"};
-  float m_MessengerHeightWithQuest = 450, m_MessengerHeightWithoutQuest = 550;
-  engine::Ref<MapQuestController> m_MapQuestController;
+  engine::Ref<DialogueConfig> _dialogueWithoutQuest, _dialogueCompletedQuest;
+  engine::Ref<Kelto::QuestSystem::MultiQuestConfig> _story;
+  std::vector<std::string> _told;  // ids of the story's talks, the last one last
+  Drav::Data::SavedDocument<std::vector<std::string>> _document{SAVE_KEY, "Story Talks"};
+  float _messengerHeightWithQuest = 450, _messengerHeightWithoutQuest = 550;
+  engine::Ref<MapQuestController> _mapQuestController;
 };
 
 class GamePhoneQuestsTemporaryPanel : public GamePhoneQuestsPanel {  // a set that renews
@@ -147,9 +147,9 @@ class GamePhoneQuestsController : public engine::Component, public Kelto::Window
     engine::Ref<GamePhoneQuestsButtonSource> button;
   };
 
-  bool IsOpened() const override { return m_IsOpened; }
+  bool IsOpened() const override { return _isOpened; }
   void OnOpen() override;
-  void OnClose() override { m_IsOpened = m_OpenedItself = false; }
+  void OnClose() override { _isOpened = _openedItself = false; }
   void AutoSelect();  // the first panel that has news or something to do
   void Select(int index);
   void TryOpenMapQuests();
@@ -160,15 +160,15 @@ class GamePhoneQuestsController : public engine::Component, public Kelto::Window
  private:
   engine::Task<void> WaitForQuests();
   void OpenAtNextStop(float reading, std::function<void()> then = {});
-  engine::Task<void> AskAfterReward();
+  engine::Task<void> TryOpenMapQuestsDeley();
   engine::Task<void> TellNews();
   void Close();
-  float m_BriefingSeconds = 8;  // until the client has had his say
-  std::string m_WindowsGroupType = "Quests";
-  std::vector<QuestsSourceConfig> m_Configs;  // jobs first
-  bool m_Inited = false, m_IsOpened = false, m_OpenedItself = false;
-  bool m_HasNews = false;                // since the last job began
-  GamePhoneQuestsPanel::Talks m_Untold;  // in the order of what came to pass
+  float _briefingSeconds = 8;  // until the client has had his say
+  std::string _windowsGroupType = "Quests";
+  std::vector<QuestsSourceConfig> _configs;  // jobs first
+  bool _inited = false, _isOpened = false, _openedItself = false;
+  bool _hasNews = false;                // since the last job began
+  GamePhoneQuestsPanel::Talks _untold;  // in the order of what came to pass
 };
 
 }  // namespace Kelto::GamePhoneSystem

@@ -30,9 +30,7 @@ DESCRIBE(ButtonGamePhoneGarage) { FIELDS(_confirmationMainText); }
 DESCRIBE(ButtonGamePhoneLowrider) {}
 DESCRIBE(ButtonGamePhoneRepairCar) {}
 DESCRIBE(ButtonGamePhoneTeleportToStart) {}
-DESCRIBE(GamePhoneMusicPlayerPanel) {
-  FIELDS(m_IconTrack, m_TextTrackName, m_ButtonPlayOrStop, m_ButtonNext, m_ButtonPrev);
-}
+DESCRIBE(GamePhoneMusicPlayerPanel) { FIELDS(_iconTrack, _textTrackName, _buttonPlayOrStop, _buttonNext, _buttonPrev); }
 
 void GamePhoneController::OnCreate() {
   if (!_phoneWindowsController) _phoneWindowsController = Get<WindowsController>();
@@ -144,20 +142,20 @@ void ButtonGamePhoneTeleportToStart::OnButtonClick() {
 }
 
 void GamePhoneMusicPlayerPanel::OnStart() {
-  m_MusicPlayer = EntryPoint::Get<Drav::MusicPlayer>();
-  m_MusicPlayer->OnChangeCurrentTrackEmpty.Add(this, &GamePhoneMusicPlayerPanel::UpdateCurrentTrack);
-  m_MusicPlayer->OnChangeIsStoppedEmpty.Add(this, &GamePhoneMusicPlayerPanel::UpdateButtonPlayOrStop);
-  m_ButtonPlayOrStop->OnClick.Add(
-      this, [this] { m_MusicPlayer->IsStopped() ? m_MusicPlayer->UnPause(true) : m_MusicPlayer->Pause(true); });
-  m_ButtonNext->OnClick.Add(this, [this] { Skip(1); });
-  m_ButtonPrev->OnClick.Add(this, [this] { Skip(-1); });
+  _musicPlayer = EntryPoint::Get<Drav::MusicPlayer>();
+  _musicPlayer->OnChangeCurrentTrackEmpty.Add(this, &GamePhoneMusicPlayerPanel::UpdateCurrentTrack);
+  _musicPlayer->OnChangeIsStoppedEmpty.Add(this, &GamePhoneMusicPlayerPanel::UpdateButtonPlayOrStop);
+  _buttonPlayOrStop->OnClick.Add(
+      this, [this] { _musicPlayer->IsStopped() ? _musicPlayer->UnPause(true) : _musicPlayer->Pause(true); });
+  _buttonNext->OnClick.Add(this, [this] { Skip(1); });
+  _buttonPrev->OnClick.Add(this, [this] { Skip(-1); });
   UpdateFullView();
 }
 void GamePhoneMusicPlayerPanel::Skip(int tracks) {
-  m_MusicPlayer->SetNewTrack(m_MusicPlayer->CurrentTrackIndex() + tracks, true, true);
+  _musicPlayer->SetNewTrack(_musicPlayer->CurrentTrackIndex() + tracks, true, true);
 }
 void GamePhoneMusicPlayerPanel::OnOpen() {
-  m_IsOpened = true;
+  _isOpened = true;
   UpdateFullView();
 }
 void GamePhoneMusicPlayerPanel::UpdateFullView() {
@@ -166,13 +164,13 @@ void GamePhoneMusicPlayerPanel::UpdateFullView() {
 }
 
 void GamePhoneMusicPlayerPanel::UpdateCurrentTrack() {
-  if (!m_MusicPlayer || !m_MusicPlayer->CurrentTrack()) return;  // the page is opened before it starts
-  m_IconTrack->Show(m_MusicPlayer->CurrentTrack()->Icon());
-  m_TextTrackName->Show(m_MusicPlayer->CurrentTrack()->Name());
+  if (!_musicPlayer || !_musicPlayer->CurrentTrack()) return;  // the page is opened before it starts
+  _iconTrack->Show(_musicPlayer->CurrentTrack()->Icon());
+  _textTrackName->Show(_musicPlayer->CurrentTrack()->Name());
 }
 
 void GamePhoneMusicPlayerPanel::UpdateButtonPlayOrStop() {
-  if (m_MusicPlayer) m_ButtonPlayOrStop->SetText(m_MusicPlayer->IsStopped() ? "<icon=play>" : "<icon=pause>");
+  if (_musicPlayer) _buttonPlayOrStop->SetText(_musicPlayer->IsStopped() ? "<icon=play>" : "<icon=pause>");
 }
 
 }  // namespace Kelto::GamePhoneSystem

@@ -136,9 +136,9 @@ class ButtonGamePhoneTeleportToStart : public ButtonGamePhone {
 class GamePhoneMusicPlayerPanel : public engine::Component, public WindowSystem::IWindow {
   CLASS(GamePhoneMusicPlayerPanel, engine::Component)
  public:
-  bool IsOpened() const override { return m_IsOpened; }
+  bool IsOpened() const override { return _isOpened; }
   void OnOpen() override;
-  void OnClose() override { m_IsOpened = false; }
+  void OnClose() override { _isOpened = false; }
   void UpdateFullView();
   void UpdateCurrentTrack();
   void UpdateButtonPlayOrStop();
@@ -148,11 +148,11 @@ class GamePhoneMusicPlayerPanel : public engine::Component, public WindowSystem:
 
  private:
   void Skip(int tracks);
-  engine::Ref<engine::ui::Image> m_IconTrack;
-  engine::Ref<engine::ui::Text> m_TextTrackName;
-  engine::Ref<engine::ui::Button> m_ButtonPlayOrStop, m_ButtonNext, m_ButtonPrev;
-  engine::Ref<Drav::MusicPlayer> m_MusicPlayer;
-  bool m_IsOpened = false;
+  engine::Ref<engine::ui::Image> _iconTrack;
+  engine::Ref<engine::ui::Text> _textTrackName;
+  engine::Ref<engine::ui::Button> _buttonPlayOrStop, _buttonNext, _buttonPrev;
+  engine::Ref<Drav::MusicPlayer> _musicPlayer;
+  bool _isOpened = false;
 };
 
 }  // namespace Kelto::GamePhoneSystem

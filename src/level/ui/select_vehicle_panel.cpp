@@ -6,7 +6,7 @@
 namespace Drav::Gameplay::UI {
 
 DESCRIBE(SelectVehiclePanel) {
-  FIELDS(ButtonClose, ButtonNext, ButtonPrevious, ButtonSelect, m_CarNameText, m_CarCounterText, m_FormatCarCounter);
+  FIELDS(ButtonClose, ButtonNext, ButtonPrevious, ButtonSelect, m_CarNameText, m_CarCounterText, _formatCarCounter);
   METHOD(Back);
 }
 
@@ -24,7 +24,7 @@ void SelectVehiclePanel::SetupVehicleManager(VehicleManagment::LevelVehicleManag
 void SelectVehiclePanel::UpdateCarCounter() {
   const engine::FormatValue position[] = {m_LevelVehicleManager->CurrentVehicleIndex() + 1,
                                           m_LevelVehicleManager->QuantityVehicle()};
-  m_CarCounterText->Show(m_FormatCarCounter.FormatWithArgs(position));
+  m_CarCounterText->Show(_formatCarCounter.FormatWithArgs(position));
   m_CarNameText->ShowTerm(m_LevelVehicleManager->CurrentName());
 }
 

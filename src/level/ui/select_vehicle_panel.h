@@ -26,7 +26,7 @@ class SelectVehiclePanel : public BasePanel, public VehicleManagment::ISelectVeh
 
  private:
   engine::Ref<engine::ui::Text> m_CarNameText, m_CarCounterText;
-  UniversalString m_FormatCarCounter;  // which one, of how many
+  UniversalString _formatCarCounter;  // which one, of how many
   engine::Ref<VehicleManagment::LevelVehicleManager> m_LevelVehicleManager;
 };
 

@@ -178,8 +178,8 @@ void DestructibleDependsHandler::Dispose() {
 }
 
 void DestructibleProp::OnStart() {
-  m_DefaultLocalPosition = Object().LocalPosition();
-  m_DefaultLocalRotation = Object().LocalRotation();
+  _defaultLocalPosition = Object().LocalPosition();
+  _defaultLocalRotation = Object().LocalRotation();
   // It has its body from the start and sleeps, so that a car pushes it away instead of running into a wall.
   m_Body = Object().GetOrAdd<engine::RigidBody>();
   m_Body->SetMass(m_Mass);
@@ -226,8 +226,8 @@ void DestructibleProp::Repair() {
 }
 engine::Task<void> DestructibleProp::ReturnToPlace() {
   co_await engine::PhysicsStep();
-  Object().SetLocalPosition(m_DefaultLocalPosition);
-  Object().SetLocalRotation(m_DefaultLocalRotation);
+  Object().SetLocalPosition(_defaultLocalPosition);
+  Object().SetLocalRotation(_defaultLocalRotation);
   m_Body->Sleep();
   OnRepair();
 }

@@ -151,8 +151,8 @@ class DestructibleProp : public engine::Component {
   bool m_Interpolation = true;  // while it flies
   bool m_UseExplosionForceWithCollision = false;
   float m_ExplosionForce = 10, m_ExplosionRadius = 5;
-  engine::Vec3 m_DefaultLocalPosition;
-  engine::Quat m_DefaultLocalRotation;
+  engine::Vec3 _defaultLocalPosition;
+  engine::Quat _defaultLocalRotation;
   engine::Ref<engine::SceneObject> m_DefaultParent;
   engine::Ref<engine::RigidBody> m_Body;
   std::unique_ptr<DestructibleDependsHandler> m_DependsHandler;

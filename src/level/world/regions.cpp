@@ -45,7 +45,7 @@ void RegionManager::CheckVisit() {
   const engine::Ref level = EntryPoint::Get<LevelManager>();
   if (!m_Inited || !level->SelectedVehicle) return;
   Region* region = FindRegion(level->SelectedVehicle->Object().Position(), true);
-  std::vector<std::string>& visited = m_Visited.visitedRegions;
+  std::vector<std::string>& visited = m_VisitedRegions.visitedRegions;
   if (!region || std::find(visited.begin(), visited.end(), region->TermName) != visited.end()) return;
   visited.push_back(region->TermName);
   SendMessageVisitedRegionsToQuestController();

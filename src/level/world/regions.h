@@ -30,15 +30,15 @@ class RegionManager : public engine::Component {
     std::vector<std::string> visitedRegions;
   };
 
-  const std::vector<std::string>& VisitedRegions() const { return m_Visited.visitedRegions; }
+  const std::vector<std::string>& VisitedRegions() const { return m_VisitedRegions.visitedRegions; }
   Region* FindRegion(const engine::Vec3& position, bool ignoreY) const;
   bool TryGetRegionAtPosition(const engine::Vec3& position, Region*& region, bool ignoreY) const {
     return (region = FindRegion(position, ignoreY)) != nullptr;
   }
   std::string GetLocalizedRegionNameByPosition(const engine::Vec3& position, bool ignoreY) const;
   void SendMessageVisitedRegionsToQuestController();
-  void SaveData() { m_Document.Save(m_Visited); }
-  void LoadData() { m_Document.Load(m_Visited); }
+  void SaveData() { m_Document.Save(m_VisitedRegions); }
+  void LoadData() { m_Document.Load(m_VisitedRegions); }
 
  protected:
   void OnStart() override;
@@ -49,7 +49,7 @@ class RegionManager : public engine::Component {
   engine::Task<void> InitializeAsync();
   void CheckVisit();
   std::vector<engine::Ref<Region>> m_Regions;  // left out: all below
-  Data m_Visited;
+  Data m_VisitedRegions;
   Drav::Data::SavedDocument<Data> m_Document{SAVE_KEY, "Environment Region Saves"};
   bool m_Inited = false;
   float m_VisiteRegionTimer = 0;
