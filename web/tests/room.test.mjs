@@ -19,7 +19,7 @@ pageTest("behind the public proxy: a room with a native player, left after a min
     await tab.play("wait 0.5; near");
     await tab.setHidden(true);
     await tab.setHidden(false, 61); // with no frame in between, as on a phone
-    await tab.until("key_left_while_away");
+    await tab.until("key_technical_issue");
     assert.deepEqual(await host.ended, [0, null]);
   } finally {
     await host.end();

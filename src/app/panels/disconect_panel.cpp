@@ -51,7 +51,6 @@ void DisconectPanel::Close() {
 std::string DisconectingHandler::Reason(Multiplayer::DisconnectCause cause) {
   using enum Multiplayer::DisconnectCause;
   return engine::Translate(cause == ConnectionAnotherDevice ? "key_login_from_another_device"
-                           : cause == ClientTimeout         ? "key_left_while_away"
                            : cause == Banned                ? "chat_banned"
                                                             : "key_technical_issue");
 }

@@ -74,7 +74,7 @@ void NetworkerHost::OnUpdate() {
   net.Receive();  // no physics steps run while the game is paused
   const NetwotkConfig& config = NetwotkConfig::Current();
   bool away = std::max(m_Paused.Measure(), m_Unfocused.Measure()) > config.GetDisconnectOnLoseFocusTimeout();
-  if (away && config.DisconnectOnLoseFocus() && net.IsConnected()) net.Disconect(DisconnectCause::ClientTimeout);
+  if (away && config.DisconnectOnLoseFocus() && net.IsConnected()) net.Disconect(DisconnectCause::UnknownClientError);
   if (net.Client && net.Client->InRoom() && Utility::IsCooldownPassed("MODIFIED_NAME", 1, false))
     UpdateModifiedName(*net.Client->LocalPlayer);
 }
