@@ -7,7 +7,7 @@
 namespace Drav::Multiplayer::Client {
 
 std::string TextProvider::Provide(TextType type) {
-  const std::map<TextType, std::string> texts = {
+  static const std::map<TextType, std::string> texts = {
       {TextType::None, "None"},
       {TextType::GameEventStarted, engine::Translate("key_event_started")},
       {TextType::GameEventFinished, engine::Translate("key_event_ended")},
