@@ -499,34 +499,6 @@ TEST_CASE("a new room is in the list, whatever 400 strangers make, and a full on
   CHECK(ben.Knock("new") == ResponseCode::Ok);
 }
 
-TEST_CASE("rooms that one address has filled come after those where a newcomer meets others") {
-  Server server("kerbside-server", s_RoomsPort);
-  std::deque<Driver> players;
-  auto enter = [&](const std::string& room, int machine, int count, int seats = 10) {
-    for (int i = 0; i < count; ++i) {
-      Driver& he = players.emplace_back(fmt::format("{} {} {}", room, machine, i), machine);
-      RoomOptions options = Testing::UsualRoom(room);
-      options.MaxPlayers = seats;
-      he.Send({he.As.JoinLobby(), he.As.Create(options)});
-      REQUIRE(he.Knock(room) == ResponseCode::Ok);
-    }
-  };
-  enter("crowd", 2, 9);
-  enter("last seat", 2, 2, 3);
-  enter("alone", 3, 1);
-  enter("household", 4, 3);
-  enter("strangers", 5, 1);
-  enter("strangers", 6, 1);
-  enter("full", 7, 10);
-  enter("on this machine", 1, 3);
-  Driver next("next");
-  next.Send({next.As.JoinLobby(), next.As.InRoom(OpCode::LobbyEventUpdate).Build()});
-  const auto list = next.Hear(OpCode::LobbyEventUpdate).GetFlagValue<std::vector<RoomInfo>>(PayloadFlag::RoomInfo);
-  std::string rooms;
-  for (const RoomInfo& room : list) rooms += room.Id + ", ";
-  CHECK(rooms == "on this machine, strangers, household, alone, crowd, last seat, full, ");
-}
-
 TEST_CASE("guests of the chat have no say over a game's room, but its host has") {
   Server game("kerbside-server", s_RoomsPort), chat("kerbside-chat", s_ChatServicePort);
   Chatter host, mate;

@@ -143,12 +143,8 @@ void LobbyRoomListPanel::Close() {
   BasePanel::Close();
 }
 void LobbyRoomListPanel::UpdateRoomListView(std::vector<RoomInfo> roomList) {
-  // Those that he sees already stay where they are, or he would press another one.
-  std::map<std::string, size_t> places;
-  for (const auto* rooms : {&m_LastReceivedRoomList, &roomList})
-    for (const RoomInfo& room : *rooms) places.emplace(room.Id, places.size());
-  std::ranges::sort(roomList, {}, [&](const RoomInfo& room) { return places[room.Id]; });
   m_LastReceivedRoomList = std::move(roomList);
+  std::ranges::stable_sort(m_LastReceivedRoomList, std::greater<>(), &RoomInfo::PlayerCount);
   RefreshInstances();
 }
 void LobbyRoomListPanel::SetDisplayFullRooms(bool displayFullRooms) {

@@ -40,7 +40,7 @@ class LobbyRoomListPanel : public BasePanel {
   using BasePanel::Open;
   BasePanel& Open() override;
   void Close() override;
-  void UpdateRoomListView(std::vector<RoomInfo> roomList);  // in the server's order, but new ones last
+  void UpdateRoomListView(std::vector<RoomInfo> roomList);  // the fullest first
   void SetDisplayFullRooms(bool displayFullRooms);
   void RefreshInstances();
   void Clear();

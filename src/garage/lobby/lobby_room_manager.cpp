@@ -124,6 +124,7 @@ Task<void> LobbyRoomManager::PlayQuickly(bool isShowAd, engine::CancelToken toke
 
   std::vector<RoomInfo> rooms = m_CachedRoomList;
   std::erase_if(rooms, [](const RoomInfo& room) { return room.PlayerCount >= room.MaxPlayers; });
+  std::ranges::stable_sort(rooms, std::greater(), &RoomInfo::PlayerCount);
   std::string removed;
   for (const RoomInfo& room : rooms) {  // one may just have filled up, or its host has removed the player
     const auto answer = co_await m_LobbyController->JoinRoomAsync(room);

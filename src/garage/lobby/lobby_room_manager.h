@@ -1,6 +1,6 @@
 #pragma once
 // The rooms of the lobby as the server reports them, the one that the player has chosen, and quick play: into the
-// first room that takes him, or into a new one.
+// fullest room that takes him, or into a new one.
 #include "engine/scene/scene.h"
 #include "garage/lobby/lobby_controller.h"
 
@@ -37,7 +37,7 @@ class LobbyRoomManager : public engine::Component {
 
   engine::Ref<LobbyController> m_LobbyController;
   engine::Ref<LobbyMainPanel> m_LobbyUiController;
-  std::vector<RoomInfo> m_CachedRoomList;  // in the server's order: where most people are comes first
+  std::vector<RoomInfo> m_CachedRoomList;
   std::optional<RoomInfo> m_SelectedRoomInfo;
   engine::Task<void> m_Way;
   engine::CancelSource m_CtsWay;

@@ -4,17 +4,8 @@
 
 namespace Drav::Multiplayer::Common::TextProvide {
 
-enum class TextType : uint8_t {
-  None,
-  GameEventStarted,
-  GameEventFinished,
-  TemplateYouReward,
-  NotEnoughPlayers,
-  OneIsKeptOut,
-  NextRemoval
-};
-ENUM(TextType, None, GameEventStarted, GameEventFinished, TemplateYouReward, NotEnoughPlayers, OneIsKeptOut,
-     NextRemoval)
+enum class TextType : uint8_t { None, GameEventStarted, GameEventFinished, TemplateYouReward, NotEnoughPlayers };
+ENUM(TextType, None, GameEventStarted, GameEventFinished, TemplateYouReward, NotEnoughPlayers)
 
 }  // namespace Drav::Multiplayer::Common::TextProvide
 

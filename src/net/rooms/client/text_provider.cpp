@@ -12,8 +12,6 @@ std::string TextProvider::Provide(TextType type) {
       {TextType::GameEventStarted, engine::Translate("key_event_started")},
       {TextType::GameEventFinished, engine::Translate("key_event_ended")},
       {TextType::NotEnoughPlayers, engine::Translate("key_not_enough_players_to_start_event")},
-      {TextType::OneIsKeptOut, engine::Translate("rooms_one_is_kept_out")},
-      {TextType::NextRemoval, engine::Translate("rooms_next_removal")},
   };
   auto found = texts.find(type);
   if (found != texts.end()) return found->second;

@@ -154,62 +154,6 @@ TEST_CASE("whatever its members put into a room, the next player can enter it") 
   }
 }
 
-TEST_CASE("strangers of one address leave half of a room to others, and its maker's friends may fill it") {
-  HostilePlay play;
-  play.Network.From = "10.0.0.1";
-  Player& anna = play.AddInRoom("anna");
-  play.Network.From = "10.0.0.2";
-  for (int i = 0; i < 9; ++i) play.AddStranger();
-  for (auto& he : play.Strangers) he->Send(Batch({he->JoinLobby(), he->Join()}));  // at once, so that all of them wait
-  play.Run(1.5);
-  CHECK(anna.Others() == 5);
-  CHECK(play.Result(play.AddInLobby("late").Net.JoinRoomAsync("room")).Code == ResponseCode::RoomIsFull);
-
-  // Who comes back on another line, while the server still has his earlier one, takes no second seat.
-  BareClient& again = *play.Strangers.emplace_back(
-      std::make_unique<BareClient>(play.Network.Connect(), play.Strangers.front()->ChatId));
-  play.Run(0.03);
-  again.Send(Batch({again.JoinLobby(), again.Join()}));
-  play.Run(0.5);
-  CHECK(anna.Others() == 5);
-  CHECK(anna.Net.Client->CurrentRoom->TryGetPlayerByUserId(Common::RoomUserId(again.ChatId)));
-
-  // It stays so when one of them has become the host.
-  play.Result(anna.Net.LeaveRoomAsync());
-  CHECK(!play.Enter(play.AddInLobby("later"), "room"));
-  play.Network.From = "10.0.0.1";
-  for (const char* friendOfHers : {"ben", "cleo", "dora", "eve"}) CHECK(play.AddInRoom(friendOfHers).InRoom());
-  CHECK(play.Enter(anna, "room"));
-  CHECK(play.ServerRoom()->IsFull());
-
-  Player& fay = play.AddInLobby("fay");
-  play.Result(fay.Net.CreateRoomAsync(play.Room("small", 4)));
-  REQUIRE(play.Enter(fay, "small"));
-  play.Network.From = "10.0.0.3";
-  for (const char* sibling : {"gil", "hal", "ida"}) CHECK(play.Enter(play.AddInLobby(sibling), "small"));
-}
-
-TEST_CASE("strangers of one address who come and go all the time keep nobody else from a room") {
-  HostilePlay play;
-  play.AddInRoom("anna");
-  play.Network.From = "10.0.0.2";
-  for (int i = 0; i < 25; ++i) play.AddStranger();
-  for (auto& he : play.Strangers) he->Send(he->JoinLobby());
-  auto comeAndGo = [&](int times) {
-    for (; times > 0; --times) {
-      for (auto& he : play.Strangers) he->Send(Batch({he->InRoom(OpCode::RoomLeave).Build(), he->Join()}));
-      play.Run(0.1);
-    }
-  };
-  comeAndGo(5);
-  play.Network.From = "10.0.0.3";
-  Player& ben = play.AddInLobby("ben");
-  comeAndGo(1);
-  ben.Net.JoinRoomAsync("room").Detach();
-  comeAndGo(10);
-  CHECK(ben.InRoom());
-}
-
 TEST_CASE("who leaves and comes back costs the others no more than who stays") {
   HostilePlay play;
   play.Network.From = "10.0.0.1";
@@ -420,8 +364,9 @@ TEST_CASE("rooms that nobody plays in are few, small and soon gone, and the list
   std::vector<RoomInfo> listed;
   late.Net.ClientEvents.OnLobbyUpdateRooms.Add([&](const std::vector<RoomInfo>& rooms) { listed = rooms; });
   REQUIRE(play.StepUntil([&] { return !listed.empty(); }));
-  CHECK(listed[0].Id == "room");
-  CHECK(listed[1].Id == "last");
+  auto isListed = [&](const char* id) { return std::ranges::count(listed, id, &RoomInfo::Id) == 1; };
+  CHECK(isListed("room"));
+  CHECK(isListed("last"));
   play.Run(40);
   CHECK(play.ServerRooms() == 2);
 
@@ -431,7 +376,7 @@ TEST_CASE("rooms that nobody plays in are few, small and soon gone, and the list
   lobby.AddRoom(UsualRoom("free"));
   listed = lobby.GetRoomsInfo();
   CHECK(listed.size() < 2000);
-  CHECK(listed[2].Id == "free");
+  CHECK(isListed("free"));
 }
 
 TEST_CASE("a family whose line stands still for as long as it may meets no limit, and the others miss nothing") {

@@ -387,40 +387,24 @@ TEST_CASE("everybody knows the same host, whoever comes and goes, and only he re
   CHECK(host() == maker.UserId());
 }
 
-TEST_CASE("who has the room of another removes a pest, but not one player after another, nor its maker") {
+TEST_CASE("who has the room of another removes pests, but doesn't keep out its maker") {
   RoomPlay play;
-  REQUIRE(engine::localization.Load("content/texts").empty());
-  Player &maker = play.AddInRoom("maker"), &heir = play.AddInRoom("heir"), &rude = play.AddInRoom("rude");
-  Player &pest = play.AddInRoom("pest"), &guest = play.AddInRoom("guest");
-  string told, when;
-  heir.Net.ClientRoomEvents.OnNotification.Add([&](const string& text, const string& more) {
-    told = text;
-    when = more;
-  });
+  Player &maker = play.AddInRoom("maker"), &heir = play.AddInRoom("heir");
+  Player &pest = play.AddInRoom("pest"), &rude = play.AddInRoom("rude");
   auto removes = [&](Player& by, const Player& whom) {
     TestCar* hand = Spawn(play, by);
     REQUIRE(hand);
-    told.clear();
     hand->View().RPC("RpcKick", RPCTarget::Others, {whom.UserId()});
     play.Step(0.2);
     return !whom.InRoom();
   };
-  CHECK(removes(maker, rude));
   play.Result(maker.Net.LeaveRoomAsync());
-  CHECK(removes(heir, pest));
-  CHECK(told.empty());
-  for (const char* language : {"ru", "en"}) {
-    engine::localization.SetLanguage(language);
-    CHECK(!removes(heir, guest));
-    CHECK(told == engine::Translate("rooms_one_is_kept_out"));
-    CHECK(when == engine::FormatText(engine::Translate("rooms_next_removal"), 5));
+  for (Player* player : {&pest, &rude}) {
+    CHECK(removes(heir, *player));
+    CHECK(play.Result(player->Net.JoinRoomAsync("room")).Code == ResponseCode::PlayerIsBarred);
   }
-  CHECK(play.Result(pest.Net.JoinRoomAsync("room")).Code == ResponseCode::PlayerIsBarred);
-  play.Step(300);
   removes(heir, maker);
-  CHECK(removes(heir, guest));
   REQUIRE(play.Enter(maker, "room"));
-  CHECK(play.Enter(guest, "room"));  // whom only the heir kept out
   CHECK(removes(maker, heir));
 }
 
@@ -788,7 +772,7 @@ TEST_CASE("what one player may cost the server and the others") {
   play.Result(carl.Net.CreateRoomAsync(Playground::Room("empty")));
   CHECK(play.ServerRoom("empty"));
   carl.Net.Disconect(DisconnectCause::UnknownClientError);
-  play.Step(4);
+  play.Step(33);
   CHECK(!play.ServerRoom("empty"));
   for (int i = 0; i < 300; ++i)
     play.Server->LobbyController.CmdServerJoinOrCreateLobby(999, Common::RoomUserId("x"), "x", fmt::format("{}", i),

@@ -37,12 +37,7 @@ PlayerServerView* LobbyServerView::GetPlayerByUserId(const std::string& userId) 
 }
 
 void LobbyServerView::RemovePlayer(PlayerServerView& player) {
-  for (auto& room : Rooms) {
-    room->RemovePlayerFromJoinQueue(player);
-    // Nobody waits any more for a room that he made and never entered.
-    if (room->OwnerUserId == player.UserId && room->CreatedRoomTimestamp == room->LastChangedRoomTimestamp)
-      room->LifeTimeWaitOnEnter = 0;
-  }
+  for (auto& room : Rooms) room->RemovePlayerFromJoinQueue(player);
   Players.erase(Players.find(player.UserId));
 }
 
@@ -71,21 +66,18 @@ void LobbyServerView::MarkExpiredRooms() {
 std::vector<RoomInfo> LobbyServerView::GetRoomsInfo() const {
   constexpr size_t fixedBytes = 16;
   enum Rank { Open, Empty, Full };
-  std::vector<std::pair<std::tuple<Rank, int, int>, const RoomServerView*>> ranked;
-  for (auto& room : Rooms) {
-    const int players = int(room->Players.size()), addresses = room->CountAddresses();
-    const bool isTaken = addresses == 1 && room->MaxPlayers - players < Keys::ROOM_MAX_PLAYERS / 2;
-    const Rank rank = room->IsFull() ? Full : players == 0 ? Empty : Open;
-    ranked.push_back({{rank, -addresses, isTaken ? 0 : -players}, room.get()});
-  }
-  std::ranges::stable_sort(ranked, {}, [](auto& entry) { return entry.first; });
-  std::vector<RoomInfo> rooms;
+  auto rankOf = [](const RoomServerView& room) { return room.IsFull() ? Full : room.Players.empty() ? Empty : Open; };
+  std::vector<bool> isListed(Rooms.size());
   size_t bytes = 0;
-  for (auto& [order, room] : ranked) {
-    bytes += room->Id.size() + room->Name.size() + fixedBytes;
-    if (bytes > Limits::MaxRoomList) break;
-    rooms.push_back(room->CloneAsRoomInfo());
-  }
+  for (Rank rank : {Open, Empty, Full})
+    for (size_t i = 0; i < Rooms.size(); ++i) {
+      if (rankOf(*Rooms[i]) != rank) continue;
+      bytes += Rooms[i]->Id.size() + Rooms[i]->Name.size() + fixedBytes;
+      isListed[i] = bytes <= Limits::MaxRoomList;
+    }
+  std::vector<RoomInfo> rooms;
+  for (size_t i = 0; i < Rooms.size(); ++i)
+    if (isListed[i]) rooms.push_back(Rooms[i]->CloneAsRoomInfo());
   return rooms;
 }
 

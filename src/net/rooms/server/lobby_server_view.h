@@ -32,9 +32,7 @@ class LobbyServerView {
   void MarkExpiredRooms();  // once a second; they go when the list has shown them as going
   void SendRoomList();      // to those who lack it, when its time has come
 
-  // First those where a newcomer finds a place and most people, last the full ones; as many as a list holds. The
-  // players of one address may all be one machine, so they count as one. Of rooms where that makes no difference the
-  // fullest comes first, but none where a single address leaves few places: it could offer each newcomer another one.
+  // As many as a list holds: if there are more, the full ones are left out first, then the empty ones.
   std::vector<RoomInfo> GetRoomsInfo() const;
   const EncodedCommand& RoomList();
   uint64_t RoomListNumber() const { return m_ListNumber; }

@@ -110,7 +110,7 @@ void RoomMamager::CmdServerRoomJoin(ConnectionId connection, const std::string& 
     code = ResponseCode::PlayerAlreadyInRoom;
   else if (room && room->SecondsBarred(player->UserId) > 0)
     code = ResponseCode::PlayerIsBarred;
-  else if (room && !room->HasSeatFor(*player))
+  else if (room && room->IsFull())
     code = ResponseCode::RoomIsFull;
   if (code != ResponseCode::Ok)
     return m_Server.ServerNetworkPeer.CmdRoomJoin(connection, code, {}, {}, {},
@@ -171,13 +171,8 @@ void RoomMamager::CmdServerRoomLeave(ConnectionId connection, const std::string&
 
 void RoomMamager::Kick(RoomServerView& room, const std::string& byUserId, const std::string& userId) {
   if (byUserId.empty() || byUserId != room.HostUserId() || userId == byUserId || !Common::IsRoomUserId(userId)) return;
-  if (!room.Bar(userId, m_Server.KickSeconds)) {
-    const int32_t minutes = (room.SecondsToNextBar() + 59) / 60;
-    return m_Server.Answer(
-        room.Lobby.GetPlayerByUserId(byUserId)->ClientId,
-        ServerNetworkPeer::CrateCmdRoomNotification(TextType::OneIsKeptOut, {},
-                                                    minutes > 0 ? TextType::NextRemoval : TextType::None, {minutes}));
-  }
+  if (userId == room.OwnerUserId) return;  // another one is the host only while he is away
+  room.Bar(userId, m_Server.KickSeconds);
   PlayerServerView* player = room.Lobby.GetPlayerByUserId(userId);
   if (!player || player->Room != &room) return;
   room.RemovePlayer(*player);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <set>
 
 #include "engine/net/seats.h"
 #include "engine/text/unicode.h"
@@ -127,30 +126,6 @@ void RoomServerView::RenameScores(const PlayerServerView& player) {
   if (isNew) SendToAll(ServerNetworkPeer::RoomEventPropertiesChanged(CustomProperties));
 }
 
-bool RoomServerView::HasSeatFor(const PlayerServerView& player) const {
-  auto addressOf = [&](const PlayerServerView* of) { return m_Server.Network.AddressOf(of->ClientId); };
-  const std::string address = addressOf(&player);
-  if (IsFull() || address == engine::Seats::ProxyAddress || address == m_MakersAddress) return !IsFull();
-  // Those who wait count too, or a few who come and go could keep all others waiting.
-  const auto waiting = std::ranges::count_if(m_QueueJoinRoom, [&](const Waiting& other) {
-    return other.Player != &player && addressOf(other.Player) == address;
-  });
-  return std::ranges::count(Players, address, addressOf) + waiting < std::max(3, (MaxPlayers + 1) / 2);
-}
-
-int RoomServerView::CountAddresses() const {
-  int hidden = 0;
-  std::set<std::string> addresses;
-  for (const PlayerServerView* player : Players) {
-    std::string address = m_Server.Network.AddressOf(player->ClientId);
-    if (address == engine::Seats::ProxyAddress)
-      ++hidden;
-    else
-      addresses.insert(std::move(address));
-  }
-  return hidden + int(addresses.size());
-}
-
 void RoomServerView::AddPlayerToJoinQueue(PlayerServerView& player) {
   RoomMamager& manager = m_Server.RoomController;
   if (player.Room == this || std::ranges::count(m_QueueJoinRoom, &player, &Waiting::Player))
@@ -183,7 +158,7 @@ void RoomServerView::ProccesJoinQueue() {
     m_QueueJoinRoom.pop_front();
     if (player.Room != next.From) {  // another room's queue was faster
       manager.SendPlayerJoinRoomResult(player, *this, ResponseCode::PlayerAlreadyInOtherRoom);
-    } else if (!HasSeatFor(player)) {
+    } else if (IsFull()) {
       manager.SendPlayerJoinRoomResult(player, *this, ResponseCode::RoomIsFull);
     } else if (RemovedFromList) {
       manager.SendPlayerJoinRoomResult(player, *this, ResponseCode::RoomRemovedFromList);
@@ -200,14 +175,9 @@ void RoomServerView::ProccesJoinQueue() {
 void RoomServerView::AddPlayer(PlayerServerView& player) {
   DropTakenExternalId(player);
   for (auto key : Keys::TRANSFER_DATA_CAR) player.CustomProperties.RemoveProperty(key);  // it stood in another room
-  const bool isMaker = player.UserId == OwnerUserId;
-  if (isMaker) {
-    m_MakersAddress = m_Server.Network.AddressOf(player.ClientId);
-    std::erase_if(m_Bans, [](const Ban& ban) { return !ban.IsByMaker; });  // he decides himself who may come
-  }
   Players.push_back(&player);
   player.Room = this;
-  if (isMaker || Players.size() == 1) SetHost(player.UserId, &player);
+  if (player.UserId == OwnerUserId || Players.size() == 1) SetHost(player.UserId, &player);
   RoomChanged();
   OnJoin(*this, player);
 }
@@ -249,22 +219,11 @@ void RoomServerView::SetHost(const std::string& userId, const PlayerServerView* 
     if (player != informed) m_Server.ServerNetworkPeer.EnqueueCommand(player->ClientId, news);
 }
 
-bool RoomServerView::Bar(const std::string& userId, int seconds) {
+void RoomServerView::Bar(const std::string& userId, int seconds) {
   const double now = engine::loop.Time.Real;
-  const bool isByMaker = HostUserId() == OwnerUserId;
-  auto isInTheWay = [&](const Ban& ban) { return !ban.IsByMaker && ban.UserId != userId && ban.Until > now; };
-  if (!isByMaker && (userId == OwnerUserId || std::ranges::any_of(m_Bans, isInTheWay))) return false;
   std::erase_if(m_Bans, [&](const Ban& ban) { return ban.UserId == userId || ban.Until <= now; });
   if (m_Bans.size() >= Limits::MaxBarred) m_Bans.erase(m_Bans.begin());
-  m_Bans.push_back({userId, now + seconds, isByMaker});
-  return true;
-}
-
-int RoomServerView::SecondsToNextBar() const {
-  int seconds = 0;
-  for (const Ban& ban : m_Bans)
-    if (!ban.IsByMaker) seconds = std::max(seconds, SecondsBarred(ban.UserId));
-  return seconds;
+  m_Bans.push_back({userId, now + seconds});
 }
 
 int RoomServerView::SecondsBarred(const std::string& userId) const {

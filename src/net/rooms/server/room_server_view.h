@@ -42,16 +42,9 @@ class RoomServerView : public RoomInfo {
   engine::Event<RoomServerView&, PlayerServerView&> OnJoin, OnLeave;
 
   bool IsFull() const { return int(Players.size()) >= MaxPlayers; }
-  // None where it is full, nor where others of his address have half of its seats and are at least three, unless its
-  // maker is one of them: otherwise a single machine could fill every room.
-  bool HasSeatFor(const PlayerServerView& player) const;
-  int CountAddresses() const;  // of its players; those whom a proxy hides count one each
   // Its maker while he is here, or else who came first; everybody reads it in a property.
   std::string HostUserId() const { return CustomProperties.GetPropertyOr<std::string>(Keys::ROOM_PROPERTIES_HOST); }
-  // The host's word, and nobody else's. Whoever waits in a room gets it when its maker goes, so any other host keeps
-  // out one player at a time, and never its maker. False: that was one too many.
-  bool Bar(const std::string& userId, int seconds);
-  int SecondsToNextBar() const;  // by a host who didn't make the room
+  void Bar(const std::string& userId, int seconds);
   int SecondsBarred(const std::string& userId) const;
   std::vector<std::string> Barred() const;
   bool ContainsPlayerById(const PlayerServerView& player) const { return player.Room == this; }
@@ -103,7 +96,6 @@ class RoomServerView : public RoomInfo {
   struct Ban {
     std::string UserId;
     double Until;  // real time
-    bool IsByMaker;
   };
   struct Buffered {
     std::string UserId, Key;
@@ -121,7 +113,6 @@ class RoomServerView : public RoomInfo {
   std::vector<Ban> m_Bans;     // the oldest first
   double m_NextAdmission = 0;  // game time
   int32_t m_LastUsedViewId = 0;
-  std::string m_MakersAddress;  // from where he came last
   std::vector<Buffered> m_BufferedCommands;
   std::map<std::string, Common::Allowance> m_Shares;  // by address
   std::unique_ptr<IRoomEvents> m_EventManager;
