@@ -302,7 +302,7 @@ void BarWhoIsNobody() {
     Driver& host = hosts.emplace_back(fmt::format("host{}", i));
     host.Enter(host.As.ChatId);
     host.TakeCar();
-    host.Bar(std::string(3950, '\1'), 48);
+    host.Bar(std::string(3950, '\1'), 40);
   }
   for (Driver& host : hosts) host.IsAnswered();
   std::this_thread::sleep_for(2s);
@@ -327,22 +327,14 @@ void SendSmallArrays() {
     for (int i = 0; i < count; ++i) group.emplace_back(fmt::format("{}{}", name, i), machine);
     return group;
   };
-  std::deque<Driver> strangers = arrive("stranger", s_StrangersOfAddress, 2), school = arrive("pupil", 20, 3),
-                     neighbours = arrive("neighbour", 3, 2), theirCars = arrive("car", 3, 2);
+  std::deque<Driver> strangers = arrive("stranger", s_StrangersOfAddress, 2), school = arrive("pupil", 20, 3);
   const Clock::time_point start = Clock::now();
   for (Driver& he : strangers) he.Call(engine::CallId(RoomCall::ReceiveCommandsFromClientRPC), packet);
   for (Driver& he : school) he.Send({he.As.JoinLobby()}, 20);  // what their line had held back
-  for (Driver& he : neighbours) he.Send({he.As.JoinLobby()});
-  for (Driver& he : theirCars) he.Send({arrays(400)});  // as large as what a game says of its car
-  auto waited = [start](std::deque<Driver>& group) {
-    AwaitAnswers(group);
-    return Clock::now() - start;
-  };
-  const Clock::duration ofSchool = waited(school), ofNeighbours = waited(neighbours), ofCars = waited(theirCars),
-                        ofAll = waited(strangers);
-  CHECK(ofSchool < ofAll / 3);
-  CHECK(ofNeighbours < ofAll / 3);
-  CHECK(ofCars < ofAll * 3 / 4);
+  AwaitAnswers(school);
+  const Clock::duration ofSchool = Clock::now() - start;
+  AwaitAnswers(strangers);
+  CHECK(ofSchool < (Clock::now() - start) / 3);
 }
 
 void MakeRoomsAtOnce() {  // in one call each, as several players
@@ -525,7 +517,7 @@ TEST_CASE("guests of the chat have no say over a game's room, but its host has")
   guestDrives.Enter("his own");
   CHECK(guests.front().Enter("his own") == "");
   guestDrives.TakeCar();
-  guestDrives.Bar(std::string(3950, '\1'), 48);
+  guestDrives.Bar(std::string(3950, '\1'), 40);
   CHECK(guestDrives.IsAnswered());
   Driver lateDrives(guests.back().Login);
   REQUIRE(lateDrives.Enter("a later one"));

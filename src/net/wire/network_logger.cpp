@@ -7,10 +7,7 @@
 namespace Drav::Multiplayer::Common {
 namespace {
 
-thread_local size_t s_NetworkLines = 0;
-
 std::string NetworkLine(std::string_view level, std::string_view message) {
-  ++s_NetworkLines;
   return NetworkLogger::Prefix().append(level).append(message);
 }
 
@@ -25,8 +22,6 @@ std::string NetworkLogger::Prefix() {
   strftime(text, sizeof text, "[Network %m/%d/%Y %H:%M:%S] ", &local);
   return text;
 }
-
-size_t NetworkLogger::LinesOfThread() { return s_NetworkLines; }
 
 void NetworkLogger::Log(std::string_view message) { engine::LogInfo(NetworkLine("", message)); }
 void NetworkLogger::LogDetailed(std::string_view message) { engine::LogInfo(NetworkLine(PrefixDetailed, message)); }

@@ -20,7 +20,6 @@ class NetworkLogger {
   static void LogDetailed(std::string_view message);
   static void LogWarning(std::string_view message);
   static void LogError(std::string_view message);
-  static size_t LinesOfThread();  // so far; for whoever lets the one who caused them pay
 
   template <class First, class... A>
   static void LogWarning(fmt::format_string<First, A...> format, First&& first, A&&... rest) {

@@ -461,25 +461,6 @@ TEST_CASE("names of rooms and players are one short line each, and hide no bad w
   for (const auto* player : play.ServerRoom()->Players) CHECK(player->Name() == "***");
 }
 
-TEST_CASE("who comes while his address sends too many new names is a player without a name, until they can be read") {
-  struct : RoomPlay {
-    bool IsDrained = false;
-    void StepServer() override {
-      while (IsDrained && Server->Intake.ChargeNames(ServerRoom()->Players.front()->ClientId, 1)) continue;
-      Playground::StepServer();
-    }
-  } play;
-  Player& anna = play.AddInRoom("anna");
-  play.IsDrained = true;
-  Player& ben = play.AddInRoom("ben");
-  const auto seen = anna.Net.Client->CurrentRoom->TryGetPlayerByUserId(ben.UserId());
-  CHECK(seen->Name == "Player " + ben.UserId().substr(0, 4));
-  CHECK(seen->ModifiedName == seen->Name);
-  play.IsDrained = false;
-  ben.Net.Client->LocalPlayer->CustomProperties.SetProperty("light", true);
-  CHECK(play.StepUntil([&] { return seen->Name == "nick-ben"; }));
-}
-
 TEST_CASE("the host goes, somebody drops out and returns, and one player has two devices") {
   RoomPlay play;
   Player &host = play.AddInRoom("host"), &guest = play.AddInRoom("guest");

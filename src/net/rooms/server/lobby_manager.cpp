@@ -100,7 +100,7 @@ void LobbyMamager::PlayerDisconnectHandler(ConnectionId connection) {
 }
 
 bool LobbyMamager::IsBanned(ConnectionId connection, const std::string& userId) const {
-  return m_Server.IsBanned(userId) || m_Server.IsBanned(m_Server.Network.AddressOf(connection));
+  return m_Server.IsBanned(userId) || m_Server.IsBanned(m_Server.Intake.AddressOf(connection));
 }
 void LobbyMamager::DisconnectBanned() {
   std::vector<ConnectionId> banned;

@@ -1,7 +1,5 @@
 #pragma once
-// What the game server lets one client cause and keep. Costs are counted in bytes: those that he sends, those that they
-// unpack to, those of his answers, and a price for whatever takes time without being long. A driver uses a sixth of
-// what comes back to him each second.
+// What the game server does for its clients in a frame, what they may send each other, and what it keeps of them.
 #include "net/wire/allowance.h"
 #include "net/wire/binary_stream.h"
 
@@ -12,9 +10,15 @@ using Nox::Serialization::ReadBudget;
 
 constexpr size_t KB = 1024;
 
-// What he may cost the server, and what he may cost each of the others in his room. Beyond that he is disconnected.
-constexpr Allowance Asking{1024 * KB, 128 * KB};
-constexpr Allowance Relaying{512 * KB, 64 * KB};
+constexpr double SecondsOfFrame = 0.008;  // for the calls of all clients; 5,000 drivers need 0.005
+constexpr size_t MaxPacket = 256 * KB;    // that one call may unpack to
+constexpr size_t MaxWaiting = 128 * KB;   // of the calls of one client; whoever has more is disconnected
+
+// What the server sends at the word of one client: to each of the others in his room, and as answers to himself. Beyond
+// that he is disconnected. A driver needs 2 KB a second.
+constexpr Allowance Sending{512 * KB, 64 * KB};
+// Beside their length, these cost the others time to read, so each counts as so many bytes more.
+constexpr size_t StateRelayCost = 500, RelayCost = 2 * KB, ObjectRelayCost = 16 * KB;  // an object may be a whole car
 
 // What each of the others in a room is sent by all players of one address, in real bytes. A line that has 1 MB unread
 // is dropped (engine/net/transport.h); five drivers whose own stood still for half a minute need less than the first
@@ -24,17 +28,6 @@ constexpr Allowance RelayingOfAddress{768 * KB, 128 * KB};
 // nothing is left, and is owed: it costs its sender eight times as much, and nobody else comes in before all is paid
 // back.
 constexpr size_t ShortCall = 160;
-
-// What the word lists look through for all clients of an address, in bytes: that much at once takes them 20 ms.
-constexpr Allowance Naming{32 * KB, 8 * KB};
-constexpr size_t NameCost = 16;  // of each, however short
-
-constexpr size_t CallCost = 300, CommandCost = 300, LogLineCost = 2 * KB, RoomCost = 32 * KB;
-constexpr size_t StateRelayCost = 500, RelayCost = 2 * KB, ObjectRelayCost = 16 * KB;  // an object may be a whole car
-
-// Up to a share in a frame he is served at once, while his address has spent less than all turns together. What is
-// dearer takes turns with the dear calls of all others.
-constexpr size_t ShareOfFrame = 16 * KB, TurnsOfFrame = 256 * KB, MaxPacket = 256 * KB, MaxWaiting = 128 * KB;
 
 // The answer to a join holds the room's properties and those of all members, some levels deeper than they came.
 constexpr ReadBudget PlayerProperties{.Memory = 12 * KB, .Levels = 8};

@@ -87,7 +87,6 @@ void RoomMamager::CmdServerRoomCreate(ConnectionId connection, const std::string
   else if (std::ranges::count_if(lobby->Rooms, isOwnAndEmpty) >= Limits::MaxEmptyRoomsOfPlayer)
     code = ResponseCode::InternalServerErrorCreateRoom;
   if (code == ResponseCode::Ok) {
-    if (!m_Server.Intake.Charge(connection, Limits::RoomCost)) return;
     m_Server.LobbyController.MakeWayForRoom();
     RoomOptions own = options;
     own.OwnerUserId = player->UserId;
@@ -268,7 +267,7 @@ void RoomMamager::CmdServerRoomEventPropertiesChanged(PlayerServerView& sender,
   RoomServerView& room = *sender.Room;
   const bool isNew = room.TakeScores(sender, roomProperties);
   const size_t cost = BinarySerializer::CostOf(room.CustomProperties, {}).value_or(0);
-  if (!m_Server.Intake.Charge(sender.ClientId, cost) || !MayRelay(sender, Limits::RelayCost + cost)) return;
+  if (!MayRelay(sender, Limits::RelayCost + cost)) return;
   const EncodedCommand answer = ServerNetworkPeer::RoomEventPropertiesChanged(room.CustomProperties);
   m_Server.ServerNetworkPeer.EnqueueCommand(sender.ClientId, answer);
   if (isNew && !room.Relay(sender, answer)) room.AreScoresLate = true;
@@ -289,31 +288,17 @@ void RoomMamager::CmdServerRoomEventUserPropertiesChanged(PlayerServerView& send
   if (!isTold && !sender.LateCalls) sender.LateCalls.emplace();
 }
 
-// The decorated name is the plain one with colours and marks around it. While his address sends too many new ones, he
-// keeps those that he has, or is a player without a name; the game sends its own again with the next change.
+// The decorated name is the plain one with colours and marks around it.
 void RoomMamager::CleanNames(const PlayerServerView& owner, PropertyContainer& properties) {
-  constexpr std::string_view keys[] = {Keys::PROPERTY_PLAYER_NAME, Keys::PROPERTY_PLAYER_MODIFIED_NAME};
-  auto known = [&](std::string_view key) { return owner.CustomProperties.GetPropertyOr<std::string>(key); };
-  std::vector<std::pair<std::string_view, std::string>> newNames;
-  size_t cost = 0;
-  for (std::string_view key : keys) {
+  for (std::string_view key : {Keys::PROPERTY_PLAYER_NAME, Keys::PROPERTY_PLAYER_MODIFIED_NAME}) {
     const auto name = properties.GetPropertyOr<std::string>(key);
-    if (name.empty() || name == known(key)) continue;  // it has passed
-    newNames.emplace_back(key, engine::FirstUnits(name, 2 * Limits::MaxText));
-    cost += Limits::NameCost + newNames.back().second.size();
+    const bool isKnown = name == owner.CustomProperties.GetPropertyOr<std::string>(key);
+    if (!name.empty() && !isKnown) properties.SetProperty(key, Shown(name, 2 * Limits::MaxText));
   }
-  if (newNames.empty()) return;
-  if (m_Server.Intake.ChargeNames(owner.ClientId, cost))
-    for (const auto& [key, name] : newNames) properties.SetProperty(key, Shown(name, 2 * Limits::MaxText));
-  else
-    for (std::string shown = "Player " + owner.UserId.substr(0, 4); std::string_view key : keys) {
-      if (std::string his = known(key); !his.empty()) shown = std::move(his);
-      properties.SetProperty(key, shown);
-    }
 }
 
 bool RoomMamager::MayRelay(const PlayerServerView& sender, size_t cost) {
-  return m_Server.Intake.ChargeRelay(sender.ClientId, cost);
+  return m_Server.Intake.Charge(sender.ClientId, cost);
 }
 
 template <class F> bool RoomMamager::MayRelayPacked(const PlayerServerView& sender, size_t cost, F unpack) {
@@ -328,7 +313,7 @@ template <class F> bool RoomMamager::MayRelayPacked(const PlayerServerView& send
     left.Memory = 0;
   }
   const size_t unpacked = most.Memory - left.Memory;
-  return m_Server.Intake.Charge(sender.ClientId, unpacked) && MayRelay(sender, cost + unpacked) && isReadable;
+  return MayRelay(sender, cost + unpacked) && isReadable;
 }
 
 RoomServerView* RoomMamager::FindAskedRoom(TransferReader& question, TransferBuilder& answer) const {

@@ -255,7 +255,7 @@ Common::Allowance& RoomServerView::ShareOf(const PlayerServerView& sender) {
     const bool isAsGoodAsNew = share.second.FullAgain() <= engine::loop.Time.Real;
     return isAsGoodAsNew || share.first == engine::Seats::ProxyAddress;  // whose players share nothing
   });
-  return m_Shares.try_emplace(m_Server.Network.AddressOf(sender.ClientId), Limits::RelayingOfAddress).first->second;
+  return m_Shares.try_emplace(m_Server.Intake.AddressOf(sender.ClientId), Limits::RelayingOfAddress).first->second;
 }
 
 bool RoomServerView::Relay(const PlayerServerView& sender, const EncodedCommand& command, bool mayBeOwed) {

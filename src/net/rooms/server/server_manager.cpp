@@ -15,7 +15,7 @@ ServerManager::ServerManager(std::unique_ptr<engine::ServerTransport> transport)
       m_UnixStart(double(std::time(nullptr)) - engine::loop.Time.Real) {
   Common::RegisterGameTypes();
   Network.OnConnected.Add([this](ConnectionId connection) { OnPlayerConnect(connection); });
-  Network.OnDisconnected.Add([this](ConnectionId connection, const std::string&) {
+  Intake.OnGone.Add([this](ConnectionId connection) {
     LobbyController.PlayerDisconnectHandler(connection);
     OnPlayerDisconnect(connection);
   });

@@ -20,7 +20,6 @@ void ServerNetworkPeer::ExecuteCommand(ConnectionId connection, NetworkCommand& 
     NetworkCommand& Command;
     ~Release() { Command.Release(); }
   } release{command};
-  if (!m_Server.Intake.Charge(connection, Limits::CommandCost)) return;
   if (auto handler = Common::CommandHandlerProvider::ProvideForServer(command.OpCode))
     handler(m_Server, connection, command);
 }
