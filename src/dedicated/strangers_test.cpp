@@ -600,7 +600,6 @@ TEST_CASE("others in a room read who somebody is at the chat, whatever his game 
   REQUIRE(liar.Ask("UPDATE_USER_INFO", R"({"userName":"Lenny"})") == "");
   claim("Lenny", liar.ExtId);
   CHECK(comesToBe("Lenny"));
-  CHECK(comesToScoreAs("Lenny"));
   chat.reset();
   claim("Leonard", liar.ExtId);
   CHECK(comesToBe("Leonard"));

@@ -430,19 +430,15 @@ TEST_CASE("the gangs are fetched from the chat at the start, and a week's trophi
   CHECK(posted.ends_with(R"(\"Score\":50,\"RewardValue\":1,\"TournamentRewardType\":1}]"})"));
 }
 
-TEST_CASE("the chat is asked first about players of whom it has never spoken, and of those about who came first") {
-  std::mutex mutex;
-  std::vector<PlayerNames> asked;  // at once
+TEST_CASE("whoever always says something else is still who the chat says") {
   std::string error;
   auto chat = engine::HttpServer::Start(
       {.LoopbackOnly = true}, [](const engine::HttpHead&) { return std::nullopt; },
-      [&](const engine::HttpHead& head, const std::string& body) -> engine::HttpReply {
+      [&](const engine::HttpHead&, const std::string& body) -> engine::HttpReply {
         std::vector<RoomNews> news;
-        if (!head.Path.ends_with("/rooms") || !engine::Load(news, body, engine::PlainFormat)) return {200, "[]"};
-        std::vector<PlayerNames> names;
-        for (const RoomNews& room : news) names.insert(names.end(), room.NewNames.begin(), room.NewNames.end());
-        std::lock_guard lock(mutex);
-        if (asked.empty()) asked = names;
+        if (!engine::Load(news, body, engine::PlainFormat) || news.empty()) return {200, "[]"};
+        std::vector<PlayerNames> names = news[0].NewNames;
+        for (PlayerNames& his : names) his.Name = "Lenny";
         return {200, engine::Save(names, engine::PlainFormat)};
       },
       error);
@@ -450,74 +446,35 @@ TEST_CASE("the chat is asked first about players of whom it has never spoken, an
   engine::LoopbackNetwork network;
   Drav::Multiplayer::Server::ServerManager rooms(network.Listen());
   RoomReporter reporter(rooms);
-  std::deque<Drav::Multiplayer::Testing::BareClient> games;
-  for (int i = 0; i < 250; ++i) games.emplace_back(network.Connect(), fmt::format("player{}", i));
+  Drav::Multiplayer::Testing::BareClient game(network.Connect(), "liar");
+  Drav::Multiplayer::Server::PlayerServerView* liar = nullptr;
+  std::string claim;
   auto stepUntil = [&](auto done) {
     for (auto end = std::chrono::steady_clock::now() + 15s; !done(); std::this_thread::sleep_for(1ms)) {
       REQUIRE(std::chrono::steady_clock::now() < end);
-      for (auto& game : games) game.Step();
+      game.Step();
       rooms.Receive();
       server.Server->Frame(0.02);
       rooms.Update();
       rooms.Send();
     }
   };
-  stepUntil([&] { return std::ranges::all_of(games, [](auto& game) { return game.IsConnected(); }); });
-  for (auto& game : games) {
-    game.Room = game.ChatId;
-    game.Send(game.JoinLobby());
-    if (&game == &games.front()) stepUntil([&] { return !rooms.LobbyController.Lobbies().empty(); });
-  }
-  auto enter = [](auto& game) {  // who came first has the last room
-    game.Send(Drav::Multiplayer::Testing::Batch(
-        {game.Create(Drav::Multiplayer::Testing::UsualRoom(game.Room)), game.Join()}));
-  };
-  std::for_each(games.begin() + 1, games.end(), enter);
-  stepUntil([&] { return rooms.LobbyController.Lobbies().front()->Rooms.size() == games.size() - 1; });
-  enter(games.front());
-  std::vector<Drav::Multiplayer::Server::PlayerServerView*> players;  // in the order of their rooms
+  stepUntil([&] { return game.IsConnected(); });
+  game.Send(Drav::Multiplayer::Testing::Batch(
+      {game.JoinLobby(), game.Create(Drav::Multiplayer::Testing::UsualRoom(game.Room)), game.Join()}));
   stepUntil([&] {
-    players.clear();
-    for (const auto& lobby : rooms.LobbyController.Lobbies())
-      for (const auto& room : lobby->Rooms) players.insert(players.end(), room->Players.begin(), room->Players.end());
-    return players.size() == games.size() &&
-           std::ranges::all_of(players, [](auto* player) { return player->HasProvedNames(); });
+    liar = rooms.LobbyController.FindPlayer(Drav::Multiplayer::Common::RoomUserId(game.ChatId));
+    return liar && liar->Room;
   });
-
-  for (auto* player : players) {
-    Drav::Multiplayer::PropertyContainer properties = player->CustomProperties;
-    properties.SetProperty(Drav::Multiplayer::Keys::PROPERTY_PLAYER_NAME, "another");
-    player->HoldNames(properties);
-  }
-  auto isAskedAboutLast = [&] {
-    {
-      std::lock_guard lock(mutex);
-      asked.clear();
-    }
-    stepUntil([&] {
-      std::lock_guard lock(mutex);
-      return !asked.empty();
-    });
-    return std::ranges::count(asked, players.back()->UserId, &PlayerNames::Id) == 1;
-  };
-  players.back()->ProvedNames = players.back()->AskedNames = {};
-  CHECK(isAskedAboutLast());
-
-  auto& liar = *players.front();  // has always said something else by the time that the chat answers
-  liar.ProvedNames = liar.AskedNames = {};
-  std::string claim;
   stepUntil([&, claims = 0]() mutable {
-    if (!liar.ProvedNames.Id.empty()) return true;
     claim = fmt::format("claim {}", ++claims);
-    liar.CustomProperties.SetProperty(Drav::Multiplayer::Keys::PROPERTY_PLAYER_NAME, claim);
-    return false;
+    Drav::Multiplayer::PropertyContainer properties = liar->Told();
+    properties.SetProperty(Drav::Multiplayer::Keys::PROPERTY_PLAYER_NAME, claim);
+    liar->SyncByProperties(properties);
+    return liar->Name() == "Lenny";
   });
-  CHECK(liar.Shows(liar.ProvedNames));
-  CHECK(liar.Name() != claim);
-  CHECK(liar.AskedNames.Name == claim);  // which the chat is asked about next
-
-  for (auto* player : players) player->ProvedNames = player->AskedNames = {};
-  CHECK(isAskedAboutLast());
+  CHECK(liar->Claimed.Name == claim);
+  CHECK(!liar->IsAnswered);  // the chat is asked about that next
 }
 
 TEST_CASE("what nobody foresaw is answered as the server's own fault, without its details") {

@@ -17,7 +17,7 @@ void SendScoreCmd(ServerManager& server, ConnectionId sender, const NetworkComma
   if (!player || !ITournamentManager::Current || !ClanManager::Current) return;
   const auto& clanId = command.GetFlagValue<std::string>(PayloadFlag::Id);
   auto* clan = ClanManager::Current->TryGetClanById(clanId);
-  if (clan && clan->HasMember(player->CustomProperties.GetPropertyOr<std::string>(Keys::PROPERTY_PLAYER_EXT_ID)))
+  if (clan && clan->HasMember(player->Names().ExtId))
     ITournamentManager::Current->AddScore(clanId, command.GetFlagValue<std::string>(PayloadFlag::AdditionalId),
                                           command.GetFlagValue<int32_t>(PayloadFlag::Value));
 }

@@ -248,7 +248,7 @@ struct EarlierGamePlay : VersionPlay {
 TEST_CASE("a game of an earlier version plays in today's rooms") {
   EarlierGamePlay play;
   Player& anna = play.AddInRoom("anna");
-  for (auto* player : play.ServerRoom()->Players) player->ProvedNames = player->Names();
+  for (auto* player : play.ServerRoom()->Players) player->Proved = player->Claimed;
   Testing::BareClient& old = play.Old;
   const std::string oldId = Common::RoomUserId(old.ChatId);
   old.Send(Testing::Batch({old.JoinLobby(), old.Join()}));

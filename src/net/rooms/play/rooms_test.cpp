@@ -188,7 +188,7 @@ TEST_CASE("the server keeps a room's scores: each player's own, under his name, 
   RoomPlay play;
   play.Network.Delay = 0.05;
   Player &anna = play.AddInRoom("anna"), &ben = play.AddInRoom("ben");
-  for (auto* player : play.ServerRoom()->Players) player->ProvedNames = player->Names();
+  for (auto* player : play.ServerRoom()->Players) player->Proved = player->Claimed;
   auto& tables = GameConstants::MP_LEADERBOARDS;
   auto write = [](Player& player, const char* id, const string& userId, int score) {
     PropertyContainer& room = player.Net.Client->CurrentRoom->CustomProperties;

@@ -21,26 +21,23 @@ class PlayerServerView {
       : UserId(std::move(userId)), ClientId(clientId), Lobby(lobby) {}
 
   const std::string UserId;
-  const ConnectionId ClientId;                  // his connection
-  const double Since = engine::loop.Time.Real;  // when he came
-  PropertyContainer CustomProperties;
+  const ConnectionId ClientId;         // his connection
+  PropertyContainer CustomProperties;  // without his names
   Lobbies::LobbyServerView& Lobby;
   Rooms::RoomServerView* Room = nullptr;
   // While the others in his room have yet to be told of his properties: the calls that come after these, as another car
   // takes its look from them.
   std::optional<std::vector<EncodedCommand>> LateCalls;
   uint64_t KnownRoomList = 0;  // the number of the last one that he was sent
-  PlayerNames ProvedNames;     // what the chat has said last; without an Id while it hasn't
-  PlayerNames AskedNames;      // that his game has given since: the others read them when the chat agrees
 
-  // That the others in his room read, too.
-  std::string Name() const { return CustomProperties.GetPropertyOr<std::string>(Keys::PROPERTY_PLAYER_NAME); }
-  PlayerNames Names() const;  // for the chat: one that it can't read becomes one that isn't his
-  bool HasProvedNames() const { return AskedNames.Id.empty() && !ProvedNames.Id.empty() && Shows(ProvedNames); }
-  bool Shows(const PlayerNames& names) const;
+  PlayerNames Claimed;      // what his game has said last
+  PlayerNames Proved;       // what the chat has said last; without an Id while it hasn't
+  bool IsAnswered = false;  // the chat has seen what he claims
+  const PlayerNames& Names() const { return Proved.Id.empty() ? Claimed : Proved; }
+  std::string Name() const { return Names().Name; }
+  PropertyContainer Told() const;  // what the others read of him: his properties, and these names
   static void SetNames(PropertyContainer& properties, const PlayerNames& names);
-  // Of the properties that his game sends: once the chat has said who he is, others wait for its word.
-  void HoldNames(PropertyContainer& properties);
+
   bool LocatedInLobby() const { return Room == nullptr; }
   bool LocatedInRoom() const { return Room != nullptr; }
   bool EqualsByUserId(const PlayerServerView& other) const { return UserId == other.UserId; }

@@ -121,7 +121,6 @@ void RoomMamager::CmdServerRoomJoin(ConnectionId connection, const std::string& 
     merged.Merge(userProperties, false, false);
     merged.SetProperty(Keys::PROPERTY_PLAYER_USER_ID, player->UserId);
     CleanNames(*player, merged);
-    player->HoldNames(merged);
     cost = CostOfProperties(*player, merged);
   }
   if (!cost) return SendPlayerJoinRoomResult(*player, *room, ResponseCode::DataNotValid);
@@ -134,7 +133,7 @@ void RoomMamager::CmdServerRoomJoin(ConnectionId connection, const std::string& 
   if (share.Left(engine::loop.Time.Real) <= 0)
     return SendPlayerJoinRoomResult(*player, *room, ResponseCode::RoomIsFull);
   share.Owe(double(relayed), engine::loop.Time.Real);
-  player->CustomProperties.Merge(merged, true, true);
+  player->SyncByProperties(merged);
   room->AddPlayerToJoinQueue(*player);
 }
 
@@ -142,13 +141,13 @@ void RoomMamager::SendPlayerJoinRoomResult(const PlayerServerView& user, const R
                                            ResponseCode code) {
   if (code != ResponseCode::Ok) return m_Server.ServerNetworkPeer.CmdRoomJoin(user.ClientId, code);
   std::vector<PropertyContainer> players;
-  for (const PlayerServerView* player : room.Players) players.push_back(player->CustomProperties);
+  for (const PlayerServerView* player : room.Players) players.push_back(player->Told());
   m_Server.ServerNetworkPeer.CmdRoomJoin(user.ClientId, code, room.CloneAsRoomInfo(), room.CustomProperties,
                                          std::move(players));
 }
 
 void RoomMamager::ServerRoomEventUserEnter(const RoomServerView& room, const PlayerServerView& player) {
-  room.SendToOthers(player, ServerNetworkPeer::RoomEventUserEnter(player.UserId, player.CustomProperties));
+  room.SendToOthers(player, ServerNetworkPeer::RoomEventUserEnter(player.UserId, player.Told()));
 }
 
 void RoomMamager::ServerRoomNotification(const RoomServerView& room, TextType text, const std::vector<Value>& args,
@@ -280,21 +279,21 @@ void RoomMamager::CmdServerRoomEventUserPropertiesChanged(PlayerServerView& send
   if (!MayRelay(sender, Limits::RelayCost + cost.value_or(Limits::PlayerProperties.Memory)) || !cost) return;
   PropertyContainer cleaned = userProperties;
   CleanNames(sender, cleaned);
-  sender.HoldNames(cleaned);
   sender.SyncByProperties(cleaned);
   sender.Room->DropTakenExternalId(sender);
-  const bool isTold = sender.Room->Relay(
-      sender, ServerNetworkPeer::RoomEventUserPropertiesChanged(sender.UserId, sender.CustomProperties));
+  const bool isTold =
+      sender.Room->Relay(sender, ServerNetworkPeer::RoomEventUserPropertiesChanged(sender.UserId, sender.Told()));
   if (!isTold && !sender.LateCalls) sender.LateCalls.emplace();
 }
 
 // The decorated name is the plain one with colours and marks around it.
 void RoomMamager::CleanNames(const PlayerServerView& owner, PropertyContainer& properties) {
-  for (std::string_view key : {Keys::PROPERTY_PLAYER_NAME, Keys::PROPERTY_PLAYER_MODIFIED_NAME}) {
+  auto clean = [&](std::string_view key, const std::string& known) {
     const auto name = properties.GetPropertyOr<std::string>(key);
-    const bool isKnown = name == owner.CustomProperties.GetPropertyOr<std::string>(key);
-    if (!name.empty() && !isKnown) properties.SetProperty(key, Shown(name, 2 * Limits::MaxText));
-  }
+    if (!name.empty() && name != known) properties.SetProperty(key, Shown(name, 2 * Limits::MaxText));
+  };
+  clean(Keys::PROPERTY_PLAYER_NAME, owner.Claimed.Name);
+  clean(Keys::PROPERTY_PLAYER_MODIFIED_NAME, owner.Claimed.Decorated);
 }
 
 bool RoomMamager::MayRelay(const PlayerServerView& sender, size_t cost) {
@@ -328,7 +327,7 @@ void RoomMamager::ServerGetPlayersInRoom(ConnectionId connection, TransferReader
   TransferBuilder answer;
   if (RoomServerView* room = FindAskedRoom(transfer, answer)) {
     answer.Write(int32_t(room->Players.size()));
-    for (const PlayerServerView* player : room->Players) answer.Write(player->CustomProperties);
+    for (const PlayerServerView* player : room->Players) answer.Write(player->Told());
   }
   m_Server.Answer(connection, RoomCall::TargetGetPlayersResult, answer);
 }

@@ -99,9 +99,9 @@ bool RoomServerView::TakeScores(const PlayerServerView& player, const PropertyCo
     auto table = CustomProperties.GetPropertyOr<LeaderboardTable>(known.id);
     const std::vector<LeaderboardEntry> before = table.Entries;
     const auto earlier = std::ranges::find(before, player.UserId, &LeaderboardEntry::UserId);
-    const std::string name = !player.ProvedNames.Id.empty() ? NameInScores(player)
-                             : earlier != before.end()      ? earlier->Username
-                                                            : "Player " + player.UserId.substr(0, 4);
+    const std::string name = !player.Proved.Id.empty() ? NameInScores(player)
+                             : earlier != before.end() ? earlier->Username
+                                                       : "Player " + player.UserId.substr(0, 4);
     table = {known.id, known.sortType, known.maxEntries, std::move(table.Entries), 0, known.updateRule};
     table.Compete(player.UserId, name, row->Score);
     if (table.Entries == before) continue;
@@ -183,12 +183,8 @@ void RoomServerView::AddPlayer(PlayerServerView& player) {
 }
 
 void RoomServerView::DropTakenExternalId(PlayerServerView& player) const {
-  auto idOf = [](const PlayerServerView* view) {
-    return view->CustomProperties.GetPropertyOr<std::string>(Keys::PROPERTY_PLAYER_EXT_ID);
-  };
-  const std::string id = idOf(&player);
-  if (std::ranges::any_of(Players, [&](auto* member) { return member != &player && idOf(member) == id; }))
-    player.CustomProperties.RemoveProperty(Keys::PROPERTY_PLAYER_EXT_ID);
+  auto hasTaken = [&](auto* member) { return member != &player && member->Names().ExtId == player.Claimed.ExtId; };
+  if (std::ranges::any_of(Players, hasTaken)) player.Claimed.ExtId.clear();
 }
 
 void RoomServerView::RemovePlayer(PlayerServerView& player) {
@@ -208,7 +204,7 @@ void RoomServerView::RemovePlayer(PlayerServerView& player) {
   if (RoomObjectsInfo.size() != objects) WriteObjectsProperty();
   std::erase_if(m_BufferedCommands, [&](const Buffered& buffered) { return buffered.UserId == player.UserId; });
   if (m_EventManager) m_EventManager->UnregisterMember(player);
-  SendToAll(ServerNetworkPeer::RoomEventUserLeave(player.UserId, player.CustomProperties));
+  SendToAll(ServerNetworkPeer::RoomEventUserLeave(player.UserId, player.Told()));
 }
 
 // Whoever is just coming in reads it in the answer.
@@ -274,7 +270,7 @@ void RoomServerView::TellWhatIsLate() {
   for (PlayerServerView* player : Players) {
     const auto calls = std::exchange(player->LateCalls, {});
     if (!calls) continue;
-    Relay(*player, ServerNetworkPeer::RoomEventUserPropertiesChanged(player->UserId, player->CustomProperties), true);
+    Relay(*player, ServerNetworkPeer::RoomEventUserPropertiesChanged(player->UserId, player->Told()), true);
     for (const EncodedCommand& call : *calls) Relay(*player, call, true);
   }
 }
