@@ -21,8 +21,8 @@ class LocalRoomPlayerKickModule : public engine::Component, public ILevelRoomMod
  private:
   engine::Task<void> KickAsync(std::string userID);
 
-  engine::Ref<LevelRoomManager> m_LevelRoomManager;
-  engine::Ref<RoomPlayerKicker> m_Kicker;
+  engine::Ref<LevelRoomManager> levelRoomManager;
+  engine::Ref<RoomPlayerKicker> kicker;
 };
 
 }  // namespace Drav::Multiplayer::Client::Gameplay::Room

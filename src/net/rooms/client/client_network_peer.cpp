@@ -32,7 +32,7 @@ void ClientNetworkPeer::ReceiveIncomingCommands(std::span<const uint8_t> batch) 
     // Commands are executed in physics steps, of which a paused game has none.
     const bool isPaused = engine::loop.Time.Scale == 0;
     if (roomWaits || (isPaused && command.OpCode == OpCode::RoomEventObjectStream)) DropOlderState(command);
-    m_CommandQueueToExecute.push_back(&command);
+    CommandQueueToExecute.push_back(&command);
   });
 }
 
@@ -63,20 +63,20 @@ void ClientNetworkPeer::DropOlderState(const NetworkCommand& newest) {
   const std::string subject = SubjectOf(newest);
   const bool isOwn = m_Networker.Client && subject == m_Networker.Client->LocalPlayer->UserId;  // these come in parts
   if (subject.empty() || isOwn) return;
-  auto older = std::find_if(m_CommandQueueToExecute.rbegin(), m_CommandQueueToExecute.rend(), [&](auto* queued) {
+  auto older = std::find_if(CommandQueueToExecute.rbegin(), CommandQueueToExecute.rend(), [&](auto* queued) {
     return queued->OpCode == newest.OpCode && SubjectOf(*queued) == subject;
   });
-  if (older == m_CommandQueueToExecute.rend()) return;
+  if (older == CommandQueueToExecute.rend()) return;
   (*older)->Release();
-  m_CommandQueueToExecute.erase(std::next(older).base());
+  CommandQueueToExecute.erase(std::next(older).base());
 }
 
 void ClientNetworkPeer::DispatchIncomingCommands() {
   // A handler may disconnect, pause the queue or empty it.
-  for (size_t left = m_CommandQueueToExecute.size(); left > 0 && !m_CommandQueueToExecute.empty(); --left) {
+  for (size_t left = CommandQueueToExecute.size(); left > 0 && !CommandQueueToExecute.empty(); --left) {
     if (!m_Networker.IsConnected() || m_Networker.Client->RoomWaits()) return;
-    NetworkCommand* command = m_CommandQueueToExecute.front();
-    m_CommandQueueToExecute.pop_front();
+    NetworkCommand* command = CommandQueueToExecute.front();
+    CommandQueueToExecute.pop_front();
     ExecuteCommand(*command);
   }
 }
@@ -128,16 +128,16 @@ void ClientNetworkPeer::UpdateViews() {
   std::vector<SerializeViewData> batch;
   for (auto& [viewId, view] : m_Networker.RoomController.RoomObjectViews()) {
     if (!view || !view->IsMine() || !view->Running()) continue;
-    m_StreamWrite.Clear();
-    view->SerializeView(m_StreamWrite);
-    if (m_StreamWrite.Length() > 0) batch.push_back({viewId, m_StreamWrite.Serialize()});
+    StreamWrite.Clear();
+    view->SerializeView(StreamWrite);
+    if (StreamWrite.Length() > 0) batch.push_back({viewId, StreamWrite.Serialize()});
   }
-  m_StreamWrite.Clear();
+  StreamWrite.Clear();
   if (!batch.empty()) CmdRoomEventObjectStream(std::move(batch));
 }
 
 void ClientNetworkPeer::DropIncoming() {
-  for (NetworkCommand* command : std::exchange(m_CommandQueueToExecute, {})) command->Release();
+  for (NetworkCommand* command : std::exchange(CommandQueueToExecute, {})) command->Release();
 }
 void ClientNetworkPeer::Reset() {
   DropIncoming();
@@ -242,7 +242,7 @@ bool ClientNetworkPeer::CmdRoomGetBufferedCommands(const std::string& userId) {
   if (!QueueInRoom("CmdRoomGetBufferedCommands", OpCode::RoomGetBufferedCommands,
                    {{PayloadFlag::UserId, userId, "userId"}}))
     return false;
-  std::erase_if(m_CommandQueueToExecute, [](NetworkCommand* command) {  // of the level before
+  std::erase_if(CommandQueueToExecute, [](NetworkCommand* command) {  // of the level before
     const bool isOver = IsOfLevel(*command);
     if (isOver) command->Release();
     return isOver;

@@ -32,7 +32,7 @@ class ClientNetworkPeer {
   void SendOutgoingCommands();      // one batch
   void DropIncoming();              // what waits of a room that the player has left
   void Reset();
-  size_t Incoming() const { return m_CommandQueueToExecute.size(); }
+  size_t Incoming() const { return CommandQueueToExecute.size(); }
   size_t Outgoing() const { return m_OutgoingCommandQueue.size(); }
 
   // True: it was queued.
@@ -79,10 +79,10 @@ class ClientNetworkPeer {
 
   Bootstrap::Networker& m_Networker;
   Common::NetworkCommandPool m_CommandPool;
-  std::deque<NetworkCommand*> m_CommandQueueToExecute;
+  std::deque<NetworkCommand*> CommandQueueToExecute;
   std::deque<EncodedCommand> m_OutgoingCommandQueue;
   std::vector<EncodedCommand> m_OutgoingCommandListForSend;
-  Common::NetworkStream m_StreamWrite{true};
+  Common::NetworkStream StreamWrite{true};
   bool m_SendAsap = false;
   double m_LastSend = 0, m_LastViewUpdate = 0;  // real time
 };

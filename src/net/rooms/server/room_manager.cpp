@@ -150,6 +150,10 @@ void RoomMamager::ServerRoomEventUserEnter(const RoomServerView& room, const Pla
   room.SendToOthers(player, ServerNetworkPeer::RoomEventUserEnter(player.UserId, player.Told()));
 }
 
+void RoomMamager::ServerRoomEventUserLeave(const RoomServerView& room, const PlayerServerView& player) {
+  room.SendToOthers(player, ServerNetworkPeer::RoomEventUserLeave(player.UserId, player.Told()));
+}
+
 void RoomMamager::ServerRoomNotification(const RoomServerView& room, TextType text, const std::vector<Value>& args,
                                          TextType additionalText, const std::vector<Value>& additionalArgs) {
   room.SendToAll(ServerNetworkPeer::CrateCmdRoomNotification(text, args, additionalText, additionalArgs));

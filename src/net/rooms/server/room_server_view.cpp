@@ -128,7 +128,7 @@ void RoomServerView::RenameScores(const PlayerServerView& player) {
 
 void RoomServerView::AddPlayerToJoinQueue(PlayerServerView& player) {
   RoomMamager& manager = m_Server.RoomController;
-  if (player.Room == this || std::ranges::count(m_QueueJoinRoom, &player, &Waiting::Player))
+  if (player.Room == this || std::ranges::count(m_QueueJoinRoom, &player, &PlayerServerViewQueueData::Player))
     return manager.SendPlayerJoinRoomResult(player, *this, ResponseCode::PlayerAlreadyInQueueJoinRoom);
   if (m_QueueJoinRoom.size() >= 2 * size_t(Keys::ROOM_MAX_PLAYERS))
     return manager.SendPlayerJoinRoomResult(player, *this, ResponseCode::RoomIsFull);
@@ -137,7 +137,7 @@ void RoomServerView::AddPlayerToJoinQueue(PlayerServerView& player) {
 }
 
 void RoomServerView::RemovePlayerFromJoinQueue(const PlayerServerView& player) {
-  std::erase_if(m_QueueJoinRoom, [&](const Waiting& waiting) { return waiting.Player == &player; });
+  std::erase_if(m_QueueJoinRoom, [&](const PlayerServerViewQueueData& waiting) { return waiting.Player == &player; });
 }
 
 void RoomServerView::Update() {
@@ -153,7 +153,7 @@ void RoomServerView::Update() {
 void RoomServerView::ProccesJoinQueue() {
   RoomMamager& manager = m_Server.RoomController;
   while (!m_QueueJoinRoom.empty() && engine::loop.Time.Game >= m_NextAdmission) {
-    const Waiting next = m_QueueJoinRoom.front();
+    const PlayerServerViewQueueData next = m_QueueJoinRoom.front();
     PlayerServerView& player = *next.Player;
     m_QueueJoinRoom.pop_front();
     if (player.Room != next.From) {  // another room's queue was faster
@@ -204,7 +204,7 @@ void RoomServerView::RemovePlayer(PlayerServerView& player) {
   if (RoomObjectsInfo.size() != objects) WriteObjectsProperty();
   std::erase_if(m_BufferedCommands, [&](const Buffered& buffered) { return buffered.UserId == player.UserId; });
   if (m_EventManager) m_EventManager->UnregisterMember(player);
-  SendToAll(ServerNetworkPeer::RoomEventUserLeave(player.UserId, player.Told()));
+  m_Server.RoomController.ServerRoomEventUserLeave(*this, player);
 }
 
 // Whoever is just coming in reads it in the answer.

@@ -89,7 +89,7 @@ class RoomServerView : public RoomInfo {
   IRoomEvents* Events() const { return m_EventManager.get(); }
 
  private:
-  struct Waiting {
+  struct PlayerServerViewQueueData {
     PlayerServerView* Player;
     const RoomServerView* From;
   };
@@ -109,7 +109,7 @@ class RoomServerView : public RoomInfo {
   void WriteObjectsProperty();
 
   ServerManager& m_Server;
-  std::deque<Waiting> m_QueueJoinRoom;
+  std::deque<PlayerServerViewQueueData> m_QueueJoinRoom;
   std::vector<Ban> m_Bans;     // the oldest first
   double m_NextAdmission = 0;  // game time
   int32_t m_LastUsedViewId = 0;

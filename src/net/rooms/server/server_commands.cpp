@@ -44,11 +44,11 @@ template <auto Handle> void FromMember(ServerManager& server, ConnectionId sende
   if (PlayerServerView* member = server.RoomController.FindMember(sender, command)) Handle(server, *member, command);
 }
 
-void GetBufferedCommands(ServerManager& server, PlayerServerView& member, const NetworkCommand& command) {
+void CmdRoomGetBufferedCommands(ServerManager& server, PlayerServerView& member, const NetworkCommand& command) {
   if (Text(command, PayloadFlag::UserId) == member.UserId)
     server.RoomController.CmdServerRoomGetBufferedCommands(member);
 }
-void ObjectInstantiate(ServerManager& server, PlayerServerView& member, const NetworkCommand& command) {
+void CmdRoomEventObjectInstantiate(ServerManager& server, PlayerServerView& member, const NetworkCommand& command) {
   using Common::NetworkValidator;
   RoomObjectServerInfo object;
   object.InstantiateId = command.GetFlagValue<int32_t>(PayloadFlag::InstantiateId);
@@ -58,23 +58,23 @@ void ObjectInstantiate(ServerManager& server, PlayerServerView& member, const Ne
   object.StartedRotation = NetworkValidator::Rotation(command.GetFlagValue<engine::Quat>(PayloadFlag::Rotation));
   server.RoomController.CmdServerRoomEventObjectInstantiate(member, std::move(object));
 }
-void ObjectStream(ServerManager& server, PlayerServerView& member, const NetworkCommand& command) {
+void CmdEventRoomObjectStream(ServerManager& server, PlayerServerView& member, const NetworkCommand& command) {
   server.RoomController.CmdServerRoomObjectStream(
       member, command.GetFlagValue<std::vector<SerializeViewData>>(PayloadFlag::RoomObjectData));
 }
-void ObjectDestroy(ServerManager& server, PlayerServerView& member, const NetworkCommand& command) {
+void CmdRoomEventObjectDestroy(ServerManager& server, PlayerServerView& member, const NetworkCommand& command) {
   server.RoomController.CmdServerRoomEventObjectDestroy(
       member, command.GetFlagValue<int32_t>(PayloadFlag::RoomObjectViewId), Text(command, PayloadFlag::BufferedKey));
 }
-void RemoteCall(ServerManager& server, PlayerServerView& member, const NetworkCommand& command) {
+void CmdRoomEventRPC(ServerManager& server, PlayerServerView& member, const NetworkCommand& command) {
   server.RoomController.CmdServerRoomEventRPC(
       member, command.GetFlagValue<Nox::Serialization::Bytes>(PayloadFlag::RoomRpcData));
 }
-void RoomPropertiesChanged(ServerManager& server, PlayerServerView& member, const NetworkCommand& command) {
+void CmdRoomEventPropertiesChanged(ServerManager& server, PlayerServerView& member, const NetworkCommand& command) {
   server.RoomController.CmdServerRoomEventPropertiesChanged(
       member, command.GetFlagValue<PropertyContainer>(PayloadFlag::RoomProperties));
 }
-void UserPropertiesChanged(ServerManager& server, PlayerServerView& member, const NetworkCommand& command) {
+void CmdRoomEventUserPropertiesChanged(ServerManager& server, PlayerServerView& member, const NetworkCommand& command) {
   server.RoomController.CmdServerRoomEventUserPropertiesChanged(
       member, command.GetFlagValue<PropertyContainer>(PayloadFlag::UserProperties));
 }
@@ -99,13 +99,13 @@ void CmdRoomReceiveClientEventCommand(ServerManager& server, PlayerServerView& m
 }
 
 const ServerCommand s_MemberCommands[] = {
-    {OpCode::RoomGetBufferedCommands, FromMember<GetBufferedCommands>},
-    {OpCode::RoomEventObjectInstantiate, FromMember<ObjectInstantiate>},
-    {OpCode::RoomEventObjectStream, FromMember<ObjectStream>},
-    {OpCode::RoomEventObjectDestroy, FromMember<ObjectDestroy>},
-    {OpCode::RoomEventRPC, FromMember<RemoteCall>},
-    {OpCode::RoomEventPropertiesChanged, FromMember<RoomPropertiesChanged>},
-    {OpCode::RoomEventUserPropertiesChanged, FromMember<UserPropertiesChanged>},
+    {OpCode::RoomGetBufferedCommands, FromMember<CmdRoomGetBufferedCommands>},
+    {OpCode::RoomEventObjectInstantiate, FromMember<CmdRoomEventObjectInstantiate>},
+    {OpCode::RoomEventObjectStream, FromMember<CmdEventRoomObjectStream>},
+    {OpCode::RoomEventObjectDestroy, FromMember<CmdRoomEventObjectDestroy>},
+    {OpCode::RoomEventRPC, FromMember<CmdRoomEventRPC>},
+    {OpCode::RoomEventPropertiesChanged, FromMember<CmdRoomEventPropertiesChanged>},
+    {OpCode::RoomEventUserPropertiesChanged, FromMember<CmdRoomEventUserPropertiesChanged>},
     {OpCode::RoomRegAsMember_GE, FromMember<CmdRoomRegAsMember>},
     {OpCode::RoomUnregAsMember_GE, FromMember<CmdRoomUnregAsMember>},
     {OpCode::RoomClientEventData_GE, FromMember<CmdRoomReceiveClientEventData>},
