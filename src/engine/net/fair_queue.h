@@ -1,8 +1,8 @@
 #pragma once
 // Work that waits for its turn, so that a flood delays only itself.
 // The next turn goes to the address that has cost the least time, and there to the connection that has cost the least.
-// Whoever comes anew starts level with the one who was served last: nobody saves up turns, and nobody pays for
-// yesterday. The work of one connection keeps its order.
+// A new one starts level with the one that was served last: nobody saves up turns, and nobody pays for yesterday. The
+// work of one connection keeps its order.
 #include <algorithm>
 #include <chrono>
 #include <cstdint>

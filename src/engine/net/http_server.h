@@ -27,11 +27,11 @@ struct HttpServerOptions {
   uint16_t Port = 0;  // 0: any free one
   bool LoopbackOnly = false;
   bool AnyOrigin = false;  // pages of other sites may call it; only for a server that asks each request for its proof
-  int Workers = 4;         // one address gets half of them, and the one that has cost the least goes first
+  int Workers = 4;         // they take requests from a fair queue, and one address gets half of them
   size_t MaxBody = 4 * 1024 * 1024;
   size_t MaxConnections = 2000, MaxOfAddress = 256;  // see seats.h
-  // Of all long bodies and answers together, and once more of the short ones. Who keeps one waiting gives way, first
-  // at the address that does so most.
+  // The memory for all long bodies and answers together, and as much again for the short ones. When it is full, a
+  // connection whose client is slow has to end: one of the address that takes the most.
   size_t MaxHeld = 4 * 1024 * 1024;
   int IdleSeconds = 30, RequestSeconds = 15;
 };

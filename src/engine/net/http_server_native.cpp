@@ -276,8 +276,9 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
     Release();
     return bytes > HeldMemory::LongestShort ? &m_Server.Long : &m_Server.Short;
   }
-  // Of the address that keeps the most waiting, who hasn't moved for the longest time gives way. False: there is too
-  // much even without those who wait.
+  // Takes memory. When there is too little, connections that wait for their clients end, one after another: first those
+  // of the address that takes the most, and there the one that has been silent for the longest time. False: that wasn't
+  // enough.
   bool Hold(size_t bytes) {
     Release();
     if (bytes == 0) return true;

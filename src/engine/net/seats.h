@@ -15,7 +15,8 @@ class Seats {
  public:
   // A proxy on this machine speaks for many, and measures their shares itself.
   static constexpr std::string_view ProxyAddress = "127.0.0.1";
-  // Whom it speaks for, by its "X-Forwarded-For"; of others that field proves nothing.
+  // The address of the player for whom a proxy on this machine speaks, from its "X-Forwarded-For". Anybody else could
+  // write into that field what he likes, so it doesn't count.
   static std::string AddressBehind(const std::string& address, std::string_view forwarded);
 
   class Seat {  // is free again when it is destroyed

@@ -19,7 +19,7 @@ bool LocalRoomPlayerKickModule::IsAdmin() const {  // never before the room is s
          levelRoomManager->CurrentRoom()->HostUserId() == levelRoomManager->LocalPlayer()->UserId;
 }
 
-// Whoever is host may change, so the hand is made when it is needed.
+// The host may change, so the object is made only when it is needed.
 engine::Task<void> LocalRoomPlayerKickModule::KickAsync(std::string userID) {
   if (!IsAdmin()) co_return;
   if (!kicker) {

@@ -60,7 +60,7 @@ void PrefvaultServerSaveProvider::Changed() {
   if (!std::exchange(m_IsWriting, true)) WriteChanges().Detach();
 }
 
-// What changes in one frame is stored together, and no room waits for the disk.
+// All changes of one frame are stored together, and no room waits for the disk.
 engine::Task<void> PrefvaultServerSaveProvider::WriteChanges() {
   while (m_File->Version < m_Version) {
     co_await engine::EndOfFrame();

@@ -49,7 +49,7 @@ class BaseRequestHandler {
   static std::string CreateErrorResponse(HttpResponse& response, int statusCode, std::string_view error);
 
  protected:
-  // What the body holds. Refuses one that is empty, has another form, or isn't valid by the record's own rule.
+  // The body as a record. Refuses one that is empty, has another form, or isn't valid by the record's own rule.
   template <class T> T ReadRequest(const Request& request) const {
     T value{};
     engine::FieldReader reader("the request", engine::PlainFormat);
@@ -94,8 +94,8 @@ class HttpServiceServer {
   uint16_t Port() const { return m_Listener ? m_Listener->Port() : 0; }
   void Dispose() { m_Listener.reset(); }  // after what was accepted is answered
 
-  // What the sockets' side asks of each request: first by its head alone, then, if there is no answer yet, with its
-  // body.
+  // The sockets ask Judge about each request as soon as its head is there, and if that gives no answer, Handle with the
+  // whole body.
   std::optional<engine::HttpReply> Judge(const engine::HttpHead& head) const;
   engine::HttpReply Handle(const engine::HttpHead& head, const std::string& body) const;
 

@@ -1,5 +1,5 @@
 #pragma once
-// What the chat server passes on from a room's host: the game server decides.
+// A room's host may remove players through the chat, which passes it on here, as the game server decides about rooms.
 #include <functional>
 
 #include "net/service/room_news.h"

@@ -6,7 +6,7 @@
 
 namespace Drav::Multiplayer::Client {
 
-// What happened to the things of a level. The next one asks for all of them as they are then.
+// Tells of something that happened to the things of a level. A game that loads the next level asks for them anew.
 static bool IsOfLevel(const NetworkCommand& command) {
   switch (command.OpCode) {
     case OpCode::RoomEventObjectInstantiate:

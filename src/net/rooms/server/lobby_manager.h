@@ -1,6 +1,6 @@
 #pragma once
-// Who is in which lobby. A player joins one by name, which creates it; whoever disconnects, or comes back from another
-// device, leaves his lobby and his room.
+// The lobbies, and the players in them. A player joins a lobby by its name, which creates it. When he disconnects, or
+// comes back from another device, he leaves his lobby and his room.
 #include "net/rooms/server/lobby_server_view.h"
 
 namespace Drav::Multiplayer::Server {

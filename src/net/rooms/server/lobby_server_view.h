@@ -24,7 +24,7 @@ class LobbyServerView {
   bool ContainsRoomByName(std::string_view name) const { return GetRoomByName(name) != nullptr; }
   PlayerServerView* GetPlayerByUserId(const std::string& userId) const;
 
-  void RemovePlayer(PlayerServerView& player);    // who is in no room; that ends him
+  void RemovePlayer(PlayerServerView& player);    // he is in no room; this destroys the object
   void HandleUpdatedRoom(RoomServerView& room);   // the players in the lobby soon see the new list
   void PlayerReturned(PlayerServerView& player);  // from a room: he needs the list even if it is as before
 

@@ -1,5 +1,5 @@
 #pragma once
-// What the game server does for its clients in a frame, what they may send each other, and what it keeps of them.
+// The limits of the game server: its time for the calls of clients, what these may send each other, and what it keeps.
 #include "net/wire/allowance.h"
 #include "net/wire/binary_stream.h"
 
@@ -14,19 +14,19 @@ constexpr double SecondsOfFrame = 0.008;  // for the calls of all clients; 5,000
 constexpr size_t MaxPacket = 256 * KB;    // that one call may unpack to
 constexpr size_t MaxWaiting = 128 * KB;   // of the calls of one client; whoever has more is disconnected
 
-// What the server sends at the word of one client: to each of the others in his room, and as answers to himself. Beyond
-// that he is disconnected. A driver needs 2 KB a second.
+// The server sends so much at the word of one client: to each of the others in his room, and as answers to himself. If
+// he wants more, he is disconnected. A driver needs 2 KB a second.
 constexpr Allowance Sending{512 * KB, 64 * KB};
 // Beside their length, these cost the others time to read, so each counts as so many bytes more.
 constexpr size_t StateRelayCost = 500, RelayCost = 2 * KB, ObjectRelayCost = 16 * KB;  // an object may be a whole car
 
-// What each of the others in a room is sent by all players of one address, in real bytes. A line that has 1 MB unread
-// is dropped (engine/net/transport.h); five drivers whose own stood still for half a minute need less than the first
-// figure, and ten who drive all the time less than the second.
+// All players of one address together may send so many bytes to each of the others in a room. The limit protects the
+// others, because a line with 1 MB unread is dropped (engine/net/transport.h). Five drivers whose own line stood still
+// for half a minute need less than the first figure, and ten who drive all the time less than the second.
 constexpr Allowance RelayingOfAddress{768 * KB, 128 * KB};
-// A remote call of up to so many bytes may tell of what lasts, such as another car. So it gets through also when
-// nothing is left, and is owed: it costs its sender eight times as much, and nobody else comes in before all is paid
-// back.
+// A remote call of up to so many bytes may tell of something that lasts, such as another car. So it gets through even
+// when the address has used up its share, which then owes the bytes. Until they are paid back nobody else comes in from
+// there.
 constexpr size_t ShortCall = 160;
 
 // The answer to a join holds the room's properties and those of all members, some levels deeper than they came.

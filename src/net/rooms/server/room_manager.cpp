@@ -35,7 +35,7 @@ std::string Shown(std::string_view name, size_t most) {
   return CleanSpeak::CleanSpeakFilter::HidesBadWord(line) ? "***" : line;
 }
 
-// What reading a player's properties costs the others. None, and a line in the log, for more than he may have.
+// The bytes that the others need to read a player's properties. None, and a line in the log, when they are too many.
 std::optional<size_t> CostOfProperties(const PlayerServerView& player, const PropertyContainer& properties) {
   std::optional<size_t> cost;
   if (properties.Count() <= Limits::MaxKeys &&
@@ -127,7 +127,7 @@ void RoomMamager::CmdServerRoomJoin(ConnectionId connection, const std::string& 
   // When its maker comes or goes, the room gets another host, and everybody all of its properties.
   if (player->UserId == room->OwnerUserId) *cost += BinarySerializer::CostOf(room->CustomProperties, {}).value_or(0);
   const size_t relayed = 2 * *cost;  // the others hear of his leaving, too
-  if (!MayRelay(*player, Limits::RelayCost + relayed)) return;
+  if (!ChargeRelay(*player, Limits::RelayCost + relayed)) return;
   // He gets in while anything is left of his address's share: his neighbours may keep it nearly empty.
   Common::Allowance& share = room->ShareOf(*player);
   if (share.Left(engine::loop.Time.Real) <= 0)
@@ -191,7 +191,7 @@ void RoomMamager::CmdServerRoomEventObjectInstantiate(PlayerServerView& sender, 
   const ObjectSourceData& source = object.SourceData;
   if (!source.IsValid() || object.OwnerUserId != sender.UserId) return;
   if (source.Path.size() > Limits::MaxText || source.BufferedKey.size() > Limits::MaxText) return;
-  if (!MayRelay(sender, Limits::ObjectRelayCost)) return;
+  if (!ChargeRelay(sender, Limits::ObjectRelayCost)) return;
   // A player has one car, and one of everything else: a second takes the place of the first.
   for (const RoomObjectServerInfo* earlier : room.ObjectsOf(sender))
     if (earlier->SourceData.Path == source.Path) DestroyObject(sender, *earlier);
@@ -220,7 +220,7 @@ void RoomMamager::DestroyObject(PlayerServerView& owner, const RoomObjectServerI
   room.RemoveRoomObject(object.ViewId);
 }
 
-// Of each object only the last state counts, and only one that the others can read.
+// Only the last state of each object is passed on, and only when the others can read it.
 void RoomMamager::CmdServerRoomObjectStream(PlayerServerView& sender,
                                             const std::vector<SerializeViewData>& serializeViewBatches) {
   std::vector<SerializeViewData> own;
@@ -241,7 +241,7 @@ void RoomMamager::CmdServerRoomObjectStream(PlayerServerView& sender,
   if (!fault.empty()) NetworkLogger::LogWarning("[CmdServerRoomObjectStream] {}", fault);
   for (const SerializeViewData& view : own) {
     auto unpack = [&](ReadBudget& budget) { BinarySerializer::Unpack(view.Data, m_State, budget); };
-    if (!MayRelayPacked(sender, Limits::StateRelayCost + view.Data.size(), unpack)) return;
+    if (!ChargePackedRelay(sender, Limits::StateRelayCost + view.Data.size(), unpack)) return;
   }
   if (!own.empty()) sender.Room->Relay(sender, ServerNetworkPeer::CreateResponceRoomEventObjectStream(std::move(own)));
 }
@@ -249,8 +249,8 @@ void RoomMamager::CmdServerRoomObjectStream(PlayerServerView& sender,
 void RoomMamager::CmdServerRoomEventRPC(PlayerServerView& sender, const Nox::Serialization::Bytes& rpcData) {
   std::vector<Value> values;
   auto unpack = [&](ReadBudget& budget) { values = BinarySerializer::DeserializeArray(rpcData, budget); };
-  if (!MayRelayPacked(sender, Limits::RelayCost + rpcData.size(), unpack) || values.empty()) return;
-  // Who calls on whose object is checked here, because receivers can't know who sent it.
+  if (!ChargePackedRelay(sender, Limits::RelayCost + rpcData.size(), unpack) || values.empty()) return;
+  // The receivers can't know who sent the call, so the server checks that the object belongs to him.
   const RpcData& call = values.front().As<RpcData>();
   if (call.OwnerUserId != sender.UserId || !OwnObject(sender, call.ViewId)) return;
   if (call.MethodName == Keys::RPC_KICK) {
@@ -270,7 +270,7 @@ void RoomMamager::CmdServerRoomEventPropertiesChanged(PlayerServerView& sender,
   RoomServerView& room = *sender.Room;
   const bool isNew = room.TakeScores(sender, roomProperties);
   const size_t cost = BinarySerializer::CostOf(room.CustomProperties, {}).value_or(0);
-  if (!MayRelay(sender, Limits::RelayCost + cost)) return;
+  if (!ChargeRelay(sender, Limits::RelayCost + cost)) return;
   const EncodedCommand answer = ServerNetworkPeer::RoomEventPropertiesChanged(room.CustomProperties);
   m_Server.ServerNetworkPeer.EnqueueCommand(sender.ClientId, answer);
   if (isNew && !room.Relay(sender, answer)) room.AreScoresLate = true;
@@ -280,7 +280,7 @@ void RoomMamager::CmdServerRoomEventUserPropertiesChanged(PlayerServerView& send
                                                           const PropertyContainer& userProperties) {
   if (userProperties.GetPropertyOr<std::string>(Keys::PROPERTY_PLAYER_USER_ID) != sender.UserId) return;
   const std::optional<size_t> cost = CostOfProperties(sender, userProperties);
-  if (!MayRelay(sender, Limits::RelayCost + cost.value_or(Limits::PlayerProperties.Memory)) || !cost) return;
+  if (!ChargeRelay(sender, Limits::RelayCost + cost.value_or(Limits::PlayerProperties.Memory)) || !cost) return;
   PropertyContainer cleaned = userProperties;
   CleanNames(sender, cleaned);
   sender.SyncByProperties(cleaned);
@@ -300,11 +300,11 @@ void RoomMamager::CleanNames(const PlayerServerView& owner, PropertyContainer& p
   clean(Keys::PROPERTY_PLAYER_MODIFIED_NAME, owner.Claimed.Decorated);
 }
 
-bool RoomMamager::MayRelay(const PlayerServerView& sender, size_t cost) {
+bool RoomMamager::ChargeRelay(const PlayerServerView& sender, size_t cost) {
   return m_Server.Intake.Charge(sender.ClientId, cost);
 }
 
-template <class F> bool RoomMamager::MayRelayPacked(const PlayerServerView& sender, size_t cost, F unpack) {
+template <class F> bool RoomMamager::ChargePackedRelay(const PlayerServerView& sender, size_t cost, F unpack) {
   constexpr ReadBudget most = Nox::Serialization::Constants::StateBudget;
   ReadBudget left = most;
   bool isReadable = true;
@@ -316,7 +316,7 @@ template <class F> bool RoomMamager::MayRelayPacked(const PlayerServerView& send
     left.Memory = 0;
   }
   const size_t unpacked = most.Memory - left.Memory;
-  return MayRelay(sender, cost + unpacked) && isReadable;
+  return ChargeRelay(sender, cost + unpacked) && isReadable;
 }
 
 RoomServerView* RoomMamager::FindAskedRoom(TransferReader& question, TransferBuilder& answer) const {
@@ -346,7 +346,7 @@ void RoomMamager::ServerGetPropertiesRoom(ConnectionId connection, TransferReade
 IRoomEvents* RoomMamager::EventsIfCurrent(const PlayerServerView& sender, const std::string& unqueEventId) {
   IRoomEvents* events = sender.Room->Events();
   const bool isCurrent = events && !unqueEventId.empty() && events->CurrentEventId() == unqueEventId;
-  return isCurrent && MayRelay(sender, Limits::RelayCost) ? events : nullptr;
+  return isCurrent && ChargeRelay(sender, Limits::RelayCost) ? events : nullptr;
 }
 
 void RoomMamager::ServerRegisterPlayerAsMemberOfEvents(PlayerServerView& sender) {

@@ -1,6 +1,6 @@
 #pragma once
-// What clients ask of rooms. The sender is whoever holds the connection, never whom a payload names; what he may not do
-// or what makes no sense is dropped without an answer, unless he waits for one.
+// Does with rooms what clients ask for. The connection tells who the sender is, never the payload. A request that he
+// may not make, or that makes no sense, is dropped; he gets an answer only where he waits for one.
 #include "net/rooms/server/lobby_server_view.h"
 #include "net/wire/text_type.h"
 
@@ -21,7 +21,7 @@ class RoomMamager {
   // The sender as a member of the room that the command names, or nobody.
   PlayerServerView* FindMember(ConnectionId connection, const NetworkCommand& command) const;
 
-  // Of members.
+  // Only members can ask for these.
   void CmdServerRoomGetBufferedCommands(PlayerServerView& sender);
   void CmdServerRoomEventObjectInstantiate(PlayerServerView& sender, RoomObjectServerInfo object);
   void CmdServerRoomEventObjectDestroy(PlayerServerView& sender, int32_t viewId, const std::string& bufferedKey);
@@ -30,7 +30,7 @@ class RoomMamager {
   void CmdServerRoomEventPropertiesChanged(PlayerServerView& sender, const PropertyContainer& roomProperties);
   void CmdServerRoomEventUserPropertiesChanged(PlayerServerView& sender, const PropertyContainer& userProperties);
 
-  // Of members, about the room's timed events. A report counts only for the event that runs.
+  // These are about the room's timed events. A member's report counts only for the event that runs.
   void ServerRegisterPlayerAsMemberOfEvents(PlayerServerView& sender);
   void ServerUnregisterPlayerAsMemberOfEvents(PlayerServerView& sender);
   void ServerGameEventsReceiveClientEventData(PlayerServerView& sender, const std::string& unqueEventId,
@@ -38,10 +38,10 @@ class RoomMamager {
   void ServerGameEventsReceiveClientEventCmd(PlayerServerView& sender, const std::string& unqueEventId,
                                              Common::GameEvents::EventClientCmdFlags flag, const Value& value);
 
-  // The room's host removes somebody, who can't come back for a while. Nothing happens at anybody else's word.
+  // The room's host removes somebody, who can't come back for a while. Nobody else can.
   void Kick(RoomServerView& room, const std::string& byUserId, const std::string& userId);
 
-  // What a room tells.
+  // The room tells its members.
   void SendPlayerJoinRoomResult(const PlayerServerView& user, const RoomServerView& room, ResponseCode code);
   void ServerRoomEventUserEnter(const RoomServerView& room, const PlayerServerView& player);
   void ServerRoomEventUserLeave(const RoomServerView& room, const PlayerServerView& player);
@@ -52,10 +52,10 @@ class RoomMamager {
   RoomServerView* FindRoom(std::string_view lobbyName, std::string_view roomId, ResponseCode& code) const;
   RoomServerView* FindAskedRoom(TransferReader& question, TransferBuilder& answer) const;  // and begins the answer
   IRoomEvents* EventsIfCurrent(const PlayerServerView& sender, const std::string& unqueEventId);
-  // False when a player costs the others more than they can bear: he has to go, not they.
-  bool MayRelay(const PlayerServerView& sender, size_t cost);
-  // The same for a packet inside a command, which the others will unpack. False also when they couldn't.
-  template <class F> bool MayRelayPacked(const PlayerServerView& sender, size_t cost, F unpack);
+  // The others have to receive this much from the sender. False: it is too much, and he is disconnected.
+  bool ChargeRelay(const PlayerServerView& sender, size_t cost);
+  // The same for a packet inside a command, which the others will unpack. False also when nobody could unpack it.
+  template <class F> bool ChargePackedRelay(const PlayerServerView& sender, size_t cost, F unpack);
   void DestroyObject(PlayerServerView& owner, const RoomObjectServerInfo& object);
   void CleanNames(const PlayerServerView& owner, PropertyContainer& properties);
 

@@ -42,7 +42,7 @@ class RoomServerView : public RoomInfo {
   engine::Event<RoomServerView&, PlayerServerView&> OnJoin, OnLeave;
 
   bool IsFull() const { return int(Players.size()) >= MaxPlayers; }
-  // Its maker while he is here, or else who came first; everybody reads it in a property.
+  // The maker while he is here, or else the member who came first. Everybody reads it in a property.
   std::string HostUserId() const { return CustomProperties.GetPropertyOr<std::string>(Keys::ROOM_PROPERTIES_HOST); }
   void Bar(const std::string& userId, int seconds);
   int SecondsBarred(const std::string& userId) const;
@@ -51,13 +51,13 @@ class RoomServerView : public RoomInfo {
   RoomInfo CloneAsRoomInfo() const;  // without the owner
   std::string ToDebugString() const;
 
-  // Of the score tables that a member sends his own row counts, by the table's rule, and nothing else. False: it
-  // changes none. Until it is known who he is, a new row bears no name that he has chosen: it outlasts his stay.
+  // A member sends whole score tables, but only his own rows count, by the rule of each table. False: nothing has
+  // changed. A row stays when he has gone, so it bears his name only if the chat has confirmed it.
   bool TakeScores(const PlayerServerView& player, const PropertyContainer& sent);
   void RenameScores(const PlayerServerView& player);  // his rows bear the name that he has now
 
-  // Players enter one after another. Each gets an answer, unless he has gone meanwhile. Who is in another room leaves
-  // that one when he is let in here, and not before.
+  // Players enter one after another. Each gets an answer, unless he has gone meanwhile. If he is in another room, he
+  // leaves that one only when he is let in here.
   void AddPlayerToJoinQueue(PlayerServerView& player);
   void RemovePlayerFromJoinQueue(const PlayerServerView& player);
   void Update();                    // once a frame
@@ -65,11 +65,11 @@ class RoomServerView : public RoomInfo {
 
   void DropTakenExternalId(PlayerServerView& player) const;  // nothing proves one, but no two members share one
   void RemovePlayer(PlayerServerView& player);               // with his objects; the others are told
-  // The players of one address have one allowance for all that they send the others here, also when they take turns in
-  // its seats. Where it is used up nobody has to go, as it may be his neighbour's doing: the others miss a moment, but
-  // hear within a second of what lasts, except dents.
+  // The players of one address have one allowance for all that they send the others in this room, even when they take
+  // turns in its seats. When it is used up nobody is disconnected, as a neighbour may have done it. The others miss
+  // some of their movements and dents; they hear of everything else within a second.
   Common::Allowance& ShareOf(const PlayerServerView& sender);
-  // False: too little is left for it, and it may not be owed.
+  // False: too little of that allowance is left. With mayBeOwed the command goes out all the same.
   bool Relay(const PlayerServerView& sender, const EncodedCommand& command, bool mayBeOwed = false);
   void TellWhatIsLate();  // once a second
   void SendToOthers(const PlayerServerView& sender, const EncodedCommand& command) const;

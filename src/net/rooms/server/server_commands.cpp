@@ -1,4 +1,4 @@
-// What the server does with each command of a client. Those of clan tournaments stand in server/.
+// A function for each command that clients send. Those about clan tournaments stand in server/.
 #include "net/rooms/server/server_manager.h"
 #include "net/wire/command_handlers.h"
 

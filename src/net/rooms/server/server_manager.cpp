@@ -42,7 +42,7 @@ void ServerManager::Send() {
   m_SkippedSend = !m_SkippedSend && Network.ConnectionCount() > Crowd;
   if (m_SkippedSend) return;
   ServerNetworkPeer.SendOutgoingCommands();
-  // Whoever has left a room takes no list before he has the answer to that.
+  // A player who has left a room can't use the list of rooms before he has the answer to that.
   if (ServerNetworkPeer.QueuedCommands() == 0) LobbyController.SendRoomLists();
   Network.Flush();
 }
@@ -58,8 +58,8 @@ void ServerManager::Answer(ConnectionId asker, RoomCall call, const TransferBuil
   if (Intake.Charge(asker, content.size())) Network.Send(asker, PacketOf(call, content));
 }
 
-// What fits into two segments of the line gains little by being compressed, which costs more than sending it. The
-// socket threads compress the rest.
+// Compressing a packet that fits into two segments of the line costs more than sending it. The socket threads compress
+// longer ones.
 engine::Packet ServerManager::PacketOf(RoomCall call, std::span<const uint8_t> transfer) {
   constexpr size_t small = 2 * 1400;
   return {engine::CallId(call), transfer,
