@@ -41,7 +41,7 @@ TEST_CASE("an evening: friends, a gang, a chat that goes and comes, a drift, and
   Player bob(servers, "Bob",
              arrive("Bob") + R"(
     click *anybody there 90; wait 1; click chat_add_to_friend; until *Friend request sent 30
-    pause greeted; click chat_navigation_private; until *hello Bob 90; type hello Ann; click closeChat
+    pause greeted; click chat_navigation_private; click Ann 30; until *hello Bob 90; type hello Ann; click closeChat
     pause founded; click buttonClan; click buttonJoinRequest 60; until buttonLeave 90;)" +
                  loseTheChat + R"(
     type I am back; until *I am back 30; pause back; until *so am I 90; type good to hear; until *good to hear 30
