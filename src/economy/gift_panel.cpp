@@ -38,7 +38,7 @@ void GiftPanel::Check() {
   m_ContentCanClaim->SetActive(m_NeedClaim);
   m_ContentClaimed->SetActive(!m_NeedClaim);
   m_ImageGlow->SetActive(m_NeedClaim);
-  m_TextReward->Show(m_NeedClaim ? engine::ui::Amount(m_RewardValue) : "");
+  m_TextReward->Show(m_NeedClaim ? std::to_string(m_RewardValue) : "");
   m_TextTimer->Show(m_NeedClaim ? "" : Utility::FormatTimeCompact(seconds, true));
   if (std::exchange(m_FirstCheck, false) || before != m_NeedClaim) OnChangeState(m_NeedClaim);
 }

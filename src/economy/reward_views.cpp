@@ -36,10 +36,6 @@ void RewardUIHelper::UpdateIcon(const Reward& reward, RewardVisualContext contex
   iconGradient->SetEnabled(gradient);
   if (gradient) iconGradient->Set(color.gradient);
 }
-std::string RewardUIHelper::GroupDigits(const std::string& text) {
-  auto number = engine::ParseInteger(text);
-  return number && text.size() < 12 ? engine::ui::Amount(*number) : text;
-}
 
 void RewardUI::Display(const Reward& reward, float numericMultiplier,
                        std::optional<RewardVisualContext> overridedContext) {
@@ -55,7 +51,7 @@ void RewardUI::Display(const Reward& reward, float numericMultiplier,
     if (!_textColors) text->SetColor(own);
   };
   show(_textName.get(), reward.GetTextName(context), reward.GetColorName(context));
-  show(_textDescription.get(), RewardUIHelper::GroupDigits(reward.GetTextDescription(context, numericMultiplier)),
+  show(_textDescription.get(), reward.GetTextDescription(context, numericMultiplier),
        reward.GetColorDescription(context));
   RewardUIHelper::UpdateIcon(reward, context, *_imageIcon);
 }

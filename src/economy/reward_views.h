@@ -19,7 +19,6 @@ struct RewardUIHelper {
                          bool disableTextIfEmpty);
   // Gradients need a GradientEffect on the icon's object.
   static void UpdateIcon(const Reward& reward, RewardVisualContext context, engine::ui::Image& icon);
-  static std::string GroupDigits(const std::string& text);  // "5 000" for a bare number, any other text as it is
 };
 
 // Icon, name and description of a reward. Templates leave out what they don't show.

@@ -95,9 +95,15 @@ template <class... A> static std::string TranslateWith(std::string_view term, co
   }
 }
 
+static std::string CurrencyValue(int cost, std::string_view currency, bool leftIcon, const char* space) {
+  const std::string icon = TextHelper::GetSpriteText(currency), amount = std::to_string(cost);
+  return leftIcon ? icon + space + amount : amount + space + icon;
+}
 std::string TextLocalizePresets::GetCurrencyValueText(int cost, std::string_view currency, bool leftIcon) {
-  std::string icon = TextHelper::GetSpriteText(currency), amount = Drav::IntExtensions::ToNumberString(cost);
-  return leftIcon ? icon + " " + amount : amount + " " + icon;
+  return CurrencyValue(cost, currency, leftIcon, " ");
+}
+std::string TextLocalizePresets::GetCurrencyValueTextWithoutSpace(int cost, std::string_view currency, bool leftIcon) {
+  return CurrencyValue(cost, currency, leftIcon, "");
 }
 std::string TextLocalizePresets::GetSpentCurrencyText(int cost, std::string_view currency) {
   return TextHelper::MarkupColorText(
@@ -127,7 +133,7 @@ std::string TextLocalizePresets::GetFineRetryText(int64_t seconds) {
   return TranslateWith("key_fine_retry_notify", TimeFormatter::FormatTime(seconds));
 }
 std::string TextLocalizePresets::GetFineAmountText(int fine, std::string_view currency) {
-  return TranslateWith("key_fine_amount_notify", GetCurrencyValueText(fine, currency, false));
+  return TranslateWith("key_fine_amount_notify", GetCurrencyValueTextWithoutSpace(fine, currency, false));
 }
 std::string TextLocalizePresets::GetRaceStartText() { return Translate("key_race_start_notify"); }
 std::string TextLocalizePresets::GetRaceCountdownText(int countdown) {

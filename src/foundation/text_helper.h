@@ -40,6 +40,7 @@ struct TextHelper {  // the text goes in as it is
 
 struct TextLocalizePresets {
   static std::string GetCurrencyValueText(int cost, std::string_view currency, bool leftIcon = true);
+  static std::string GetCurrencyValueTextWithoutSpace(int cost, std::string_view currency, bool leftIcon = true);
   static std::string GetSpentCurrencyText(int cost, std::string_view currency);   // red
   static std::string GetEarnedCurrencyText(int cost, std::string_view currency);  // green
   static std::string GetPaymentRequirementText(std::string_view target, int cost, std::string_view currency);

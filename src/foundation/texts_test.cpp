@@ -119,7 +119,7 @@ TEST_CASE("rich texts, terms and links") {
   CHECK(TextHelper::MarkupStrikethroughAndColorText("9", {1, 1, 1, 1}, {1, 0, 0, 1}) ==
         "<color=#FF0000FF><s></color><color=#FFFFFFFF>9</color></s>");
   CHECK(Utility::RichTextColorize("Hi", {1, 0, 0, 1}) == "<color=#FF0000>Hi</color>");
-  CHECK(TextLocalizePresets::GetCurrencyValueText(150, "coin", false) == "150 <sprite name=coin>");
+  CHECK(TextLocalizePresets::GetCurrencyValueTextWithoutSpace(1500, "coin", false) == "1500<sprite name=coin>");
   CHECK(TextLocalizePresets::GetSpentCurrencyText(5, "Soft") == "<color=#FF0000FF>Spent <sprite name=Soft> 5</color>");
   CHECK(TextLocalizePresets::GetFineRetryText(65) == "Again in 1m 5s");
 

@@ -485,9 +485,9 @@ TEST_CASE("garage") {
     GarageStage stage;
     auto& garage = stage.Garage();
     garage.Click(ButtonKey::Quests);
-    CHECK_FALSE(Texts(garage.PanelHeader->Object()).contains(ui::Amount(20000)));
+    CHECK_FALSE(Texts(garage.PanelHeader->Object()).contains("20000"));
     garage.QuestsPanel->Close();
-    CHECK(Texts(garage.PanelHeader->Object()).contains(ui::Amount(20000)));
+    CHECK(Texts(garage.PanelHeader->Object()).contains("20000"));
   }
   SUBCASE("daily rewards") {
     using DailyRewards::DailyRewardManager;

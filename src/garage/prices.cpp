@@ -14,10 +14,7 @@ int Price::Rest() const { return Wallet().Get() - Amount; }
 bool Price::TryPay() const { return Amount <= 0 || Wallet().TrySpend(Amount); }
 
 std::string Price::Text() const {
-  return Kelto::Utils::TextLocalizePresets::GetCurrencyValueText(Amount, engine::EnumText(Currency), true);
-}
-std::string Price::SpacedText() const {
-  return Kelto::Utils::TextLocalizePresets::GetCurrencyValueText(Amount, engine::EnumText(Currency), true);
+  return Kelto::Utils::TextLocalizePresets::GetCurrencyValueTextWithoutSpace(Amount, engine::EnumText(Currency), true);
 }
 std::string Price::TextToPay() const {
   return Rest() < 0 ? Kelto::Utils::TextHelper::MarkupColorText(Text(), "dangerLip") : Text();

@@ -18,8 +18,7 @@ struct Price {
   Data::PlayerCurrency& Wallet() const;
   int Rest() const;  // of the balance after paying; below 0: so much is missing
   bool TryPay() const;
-  std::string Text() const;                       // the mark, then "48 000": of cars and upgrades
-  std::string SpacedText() const;                 // with a blank after the mark: of tuning
+  std::string Text() const;                       // the mark, then "48000"
   std::string TextToPay() const;                  // Text, in red while the player has too little
   void ShowOn(engine::ui::Button& button) const;  // which is yellow only if he can pay
 };

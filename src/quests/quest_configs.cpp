@@ -39,7 +39,7 @@ int QuestConfig::GetFinalReward() const {
 std::string QuestConfig::GetRewardText(bool needSpace) const {
   std::string_view currency = engine::EnumText(_rewardType);
   return needSpace ? TextLocalizePresets::GetCurrencyValueText(GetFinalReward(), currency)
-                   : TextLocalizePresets::GetCurrencyValueText(GetFinalReward(), currency);
+                   : TextLocalizePresets::GetCurrencyValueTextWithoutSpace(GetFinalReward(), currency);
 }
 
 QuestMessage SingleQuestConfig::GetMessageForComplete() const {

@@ -107,7 +107,7 @@ class SingleQuestConfig : public QuestConfig {
   int _targetValue = 0;
   std::string _targetString;
   QuestLocationID _targetLocation{};
-  UniversalString _formatValue{"{0:N0}"};
+  UniversalString _formatValue{"{0}"};
   bool _besidePrevious = false;                   // in a sequence: opens together with the one before it
   engine::Ref<SingleQuestConfig> _countedBefore;  // has counted the same for longer; what it has counts here too
 };

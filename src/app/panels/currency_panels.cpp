@@ -16,7 +16,6 @@ DESCRIBE(CardsPanel) {}
 
 void CurrencyPanel::OnCreate() {
   m_DefaultColor = m_Number->Color();
-  m_AnimatorNumber.OnChangeNumber.Add(this, [this](int shown) { m_Number->Show(engine::ui::Amount(shown)); });
   if (m_ClickToStore && m_ButtonStore) m_ButtonStore->OnClick.Add(this, [] { services.OpenShop(); });
 }
 void CurrencyPanel::OnEnable() {
@@ -44,7 +43,7 @@ void CurrencyPanel::HoldBack(int amount) {
 engine::Routine CurrencyPanel::Count(int value) {
   bool down = value < m_Previous;
   if (m_AnimateColor && value != m_Previous) m_Number->SetColor(down ? m_ColorDecrease : m_ColorIncrease);
-  m_Counting = StartRoutine(m_AnimatorNumber.Animation(m_Previous, value, down ? 0.3f : 0.5f));
+  m_Counting = StartRoutine(m_AnimatorNumber.Animation(m_Number.get(), m_Previous, value, down ? 0.3f : 0.5f, "{0}"));
   co_await m_Counting;
   m_Number->SetColor(m_DefaultColor);
   m_Previous = value;

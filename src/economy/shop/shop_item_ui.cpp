@@ -64,7 +64,7 @@ void ShopItemUIPurchaseButton::Draw(ShopItem& item) {
 }
 void ShopItemUIPurchaseButton::DisplayCurrency(const ShopItemPayment& payment) {
   _iconCurrency->Show(payment.GetCurrencyIcon());
-  _textCurrencyCost->Show(engine::ui::Amount(payment.CurrencyCost()));
+  _textCurrencyCost->Show(std::to_string(payment.CurrencyCost()));
   _textCurrencyCost->SetColor(payment.CanPay() ? _colorEnoughCurrency : _colorNotEnoughCurrency);
 }
 // A button that is switched off still says why.

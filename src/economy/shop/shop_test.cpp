@@ -258,13 +258,13 @@ TEST_CASE("the shop's page") {
     CHECK(std::abs(std::stoi(number.Shown()) - 600) < 100);  // from nothing, in half a second
     CHECK(number.Color() == ui::theme.Color("online"));
     stage.Wait(0.3f);
-    CHECK(number.Shown() == ui::Amount(1200));
+    CHECK(number.Shown() == "1200");
     CHECK(number.Color() != ui::theme.Color("online"));
     PlayerData::Cards().TrySpend(200);
     CHECK(number.Color() == ui::theme.Color("alert"));
     stage.Push(cards, "add");
     CHECK(stage.Page().SelectedIndex() == 4);
-    CHECK(number.Shown() == ui::Amount(1000));
+    CHECK(number.Shown() == "1000");
   }
   SUBCASE("an advert draws other cars, and so does midnight") {
     stage.OpenAt("cars");

@@ -67,8 +67,9 @@ void PainterDecalShopSlotUI::Display(int index, const LiveryDecalConfig& config)
   _currentConfig = &config;
   const char* currency = config.PurchaseType() == DecalPurchaseType::CurrencyHard ? "Hard" : "Soft";
   _textInfo->Object().SetActive(!SceneManager().AvailableChecker().IsDecalAvailable(&config));
-  _textInfo->Show(config.ForCurrency() ? Drav::TextLocalizePresets::GetCurrencyValueText(config.Price(), currency)
-                                       : _stringReceive.ToString());
+  _textInfo->Show(config.ForCurrency()
+                      ? Drav::TextLocalizePresets::GetCurrencyValueTextWithoutSpace(config.Price(), currency)
+                      : _stringReceive.ToString());
   _imageDecal->DisplayDecal(&config);
 }
 

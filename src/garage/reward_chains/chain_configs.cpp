@@ -37,8 +37,7 @@ engine::ui::Picture RewardedSlotConfig::IconReward() const {
 std::string RewardedSlotConfig::DescriptionReward() const {
   std::string own = RewardChainSlotConfig::DescriptionReward();
   if ((!own.empty() && !IsOwned()) || !FirstReward()) return own;
-  return RewardSystem::RewardUIHelper::GroupDigits(
-      FirstReward()->GetTextDescription(RewardVisualContext::RewardChainLegend));
+  return FirstReward()->GetTextDescription(RewardVisualContext::RewardChainLegend);
 }
 void RewardedSlotConfig::Perform(RewardChainData& chain, RewardChainController& controller) const {
   if (chain.currentSlotStatus != RewardChainSlotStatus::ReadyToClaim) return;

@@ -277,7 +277,7 @@ TEST_CASE("the panels follow an event from its announcement to its reward, and h
                            .GetInChildren<Drav::UI::MoneyPanel>()
                            ->Object()
                            .GetAllInChildren<engine::ui::Text>();
-    auto shown = [&] { return std::ranges::count(texts, engine::ui::Amount(amount), &engine::ui::Text::Shown) == 1; };
+    auto shown = [&] { return std::ranges::count(texts, std::to_string(amount), &engine::ui::Text::Shown) == 1; };
     return town.StepUntil(shown, 3);
   };
   drive(true);

@@ -22,7 +22,7 @@ using Environment::EnvironmentEvents;
 using Events::GameplayEvents;
 
 static std::string DescriptionText(const char* term, const std::string& target, int reward) {
-  return FormatText(Translate(term), target, TextLocalizePresets::GetCurrencyValueText(reward, "Soft"));
+  return FormatText(Translate(term), target, TextLocalizePresets::GetCurrencyValueTextWithoutSpace(reward, "Soft"));
 }
 // In the unit that suits the goal. Rounded down: the goal isn't shown before it is reached.
 static std::string Distance(float metres, float goal) {

@@ -15,7 +15,7 @@ class MiniMissionPanel : public BasePanel {
   void SetTextDescriptionCompleted(const std::string& description) { m_TextDescriptionCompleted->Show(description); }
   void SetTextProgress(const std::string& progress) { m_TextProgress->Show(progress); }
   void SetProgressBarValue01(float value) { m_SliderProgressBar->Set(engine::Clamp01(value)); }
-  void SetTextReward(int reward) { m_TextReward->Show(engine::ui::Amount(reward)); }
+  void SetTextReward(int reward) { m_TextReward->Show(std::to_string(reward)); }
   void SetSimpleView();
   void SetCompletedViewWithButton(const std::string& descriprion, std::function<void()> onClick);
   void SetDailyCompletedView();

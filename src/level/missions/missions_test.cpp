@@ -152,7 +152,7 @@ TEST_CASE("with premium missions and jobs promise twice the money until it ends,
   auto& missions = *EntryPoint::Get<MissionsManager>();
   const int money = PlayerData::Money().Get(), promised = 2 * missions.CurrentHandler()->Target()->Reward;
   auto texts = world.FindFirst<Ui::MiniMissionPanel>()->Object().GetAllInChildren<engine::ui::Text>(false);
-  CHECK(std::ranges::any_of(texts, [&](auto* text) { return text->Shown().ends_with(engine::ui::Amount(promised)); }));
+  CHECK(std::ranges::any_of(texts, [&](auto* text) { return text->Shown().ends_with(std::to_string(promised)); }));
   missions.TestComplete();
   CHECK(PlayerData::Money().Get() == money + promised);
   EntryPoint::Get<PrivilegeManager>()->RevokePrivilege(PrivilegeType::Premium);

@@ -18,7 +18,7 @@ void InterQuestPanel::OnCreate() {
 
 void InterQuestPanel::Open(QuestInstance& questInstance) {
   const engine::Ref config = questInstance.Config();
-  m_TextReward->Show(engine::ui::Amount(config->ValueReward()));
+  m_TextReward->Show(std::to_string(config->ValueReward()));
   m_TextName->Show(config->Name());
   m_Currency->Show(engine::EnumText(config->RewardType()));
   WindowRoot->SetActive(true);

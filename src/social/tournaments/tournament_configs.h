@@ -63,7 +63,7 @@ class TournamentConfig : public engine::Asset {
   int32_t _maxPlayers = 100;
   Utils::AutoTimeInterval _interval;
   engine::Ref<TournamentRewardsConfig> _defaultRewardsConfig;
-  Utils::UniversalString _name, _formatScore{"{0:N0}"};
+  Utils::UniversalString _name, _formatScore{"{0}"};
   engine::ui::Picture _icon;
 };
 
