@@ -42,7 +42,7 @@ void CurrencyPanel::HoldBack(int amount) {
 }
 engine::Routine CurrencyPanel::Count(int value) {
   bool down = value < m_Previous;
-  if (m_AnimateColor && value != m_Previous) m_Number->SetColor(down ? m_ColorDecrease : m_ColorIncrease);
+  if (m_AnimateColor) m_Number->SetColor(down ? m_ColorDecrease : m_ColorIncrease);
   m_Counting = StartRoutine(m_AnimatorNumber.Animation(m_Number.get(), m_Previous, value, down ? 0.3f : 0.5f, "{0}"));
   co_await m_Counting;
   m_Number->SetColor(m_DefaultColor);
