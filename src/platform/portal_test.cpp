@@ -210,14 +210,6 @@ TEST_CASE("the radio's sources keep their own state, and the engine plays their 
   LogCapture log;
   source.PlayOneShot(std::make_shared<Kelto::AudioWrapper::TesselAudioClip>());
   CHECK(log.Contains("Error Convert AudioClipWrapper to WebAudioClip!!! Is wrapper Null: False"));
-  source.clip(std::make_shared<Kelto::AudioWrapper::TesselAudioClip>("horns/town"));  // it plays the other kind, too
-  source.Play();
-  Pass(1.5f);
-  CHECK(ends == 2);
-  auto& player = world.Create("phone").Add<Kelto::AudioWrapper::TesselAudioSource>();
-  player.clip(std::make_shared<WebAudioClip>("horns/town"));
-  player.Play();
-  CHECK(player.isPlaying());
   world.Quit();
 }
 

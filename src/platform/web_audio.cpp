@@ -32,7 +32,10 @@ void WebAudioSource::pitch(float value) {
 AudioClipPointer WebAudioSource::clip() const {
   return m_Clip.empty() ? nullptr : std::make_shared<WebAudioClip>(m_Clip);
 }
-void WebAudioSource::clip(AudioClipPointer value) { m_Clip = value ? value->Name() : ""; }
+void WebAudioSource::clip(AudioClipPointer value) {
+  auto own = std::dynamic_pointer_cast<const WebAudioClip>(value);
+  m_Clip = own ? own->id : "";
+}
 
 void WebAudioSource::Apply() {
   if (!m_Native) return;

@@ -23,7 +23,6 @@ class WebAudioClip final : public Kelto::AudioWrapper::AudioClipWrapper {
   explicit WebAudioClip(std::string id) : id(std::move(id)) {}
   float length() const override;
   bool IsValid() const override { return !id.empty(); }
-  std::string Name() const override { return id; }
   bool Equals(const AudioClipWrapper& other) const override;
   std::string ToString() const override { return "id clip: " + id; }
 };

@@ -10,7 +10,6 @@ class AudioClipWrapper {
   virtual ~AudioClipWrapper() = default;
   virtual float length() const = 0;  // seconds
   virtual bool IsValid() const = 0;
-  virtual std::string Name() const = 0;  // of the engine's clip
   virtual bool Equals(const AudioClipWrapper& other) const = 0;
   virtual std::string ToString() const = 0;
 };
@@ -22,10 +21,8 @@ class TesselAudioClip final : public AudioClipWrapper {
   static constexpr const char* TypeName = "TesselAudioClip";
   TesselAudioClip() = default;
   explicit TesselAudioClip(engine::ClipRef clip) : _clip(std::move(clip)) {}
-  explicit TesselAudioClip(std::string name) : _clip(std::move(name)) {}
   float length() const override { return _clip ? _clip->Length() : 0; }
   bool IsValid() const override { return bool(_clip); }
-  std::string Name() const override { return _clip.Name(); }
   bool Equals(const AudioClipWrapper& other) const override;
   std::string ToString() const override { return "Tessel Clip: " + (_clip ? _clip->Name() : "null"); }
   const engine::ClipRef& GetNativeClip() const { return _clip; }
@@ -144,13 +141,12 @@ class TesselAudioSource final : public AudioSourceWrapper {
   bool _isPaused = false, _isDestroyed = false;
 };
 
-// To the clip class of one back end: each plays the clips of the other, too.
+// To the clip class of one back end; the error names what the clip was not.
 class AudioClipWrapperHelper {
  public:
   template <class T>
   static bool TryConvert(const AudioClipPointer& wrapper, std::shared_ptr<const T>& clip, bool enableLog = true) {
     clip = std::dynamic_pointer_cast<const T>(wrapper);
-    if (!clip && wrapper && wrapper->IsValid()) clip = std::make_shared<const T>(wrapper->Name());
     if (!clip && enableLog) LogFailure(T::TypeName, wrapper == nullptr);
     return clip != nullptr;
   }
