@@ -181,7 +181,7 @@ TEST_CASE("looking away pauses, but never undoes somebody else's pause") {
   world.Quit();
 }
 
-TEST_CASE("the radio's sources keep their own state, and the engine plays their part") {
+TEST_CASE("page sources keep their own state, and the engine plays their part") {
   using namespace Web::Audio;
   engine::audioClips.Open("content/sounds");
   auto& source = world.Create("radio").Add<WebAudioSource>();
@@ -207,10 +207,18 @@ TEST_CASE("the radio's sources keep their own state, and the engine plays their 
   Pass(1.5f);
   CHECK(ends == 1);
   CHECK(!source.isPlaying());
+  WebAudioController::SetAsFinished("somebody else");
+  CHECK(ends == 1);
   LogCapture log;
   source.PlayOneShot(std::make_shared<Kelto::AudioWrapper::TesselAudioClip>());
   CHECK(log.Contains("Error Convert AudioClipWrapper to WebAudioClip!!! Is wrapper Null: False"));
+  WebAudioClipData data;
+  data.FileSize = 1536;
+  CHECK(data.FileSizeFormated() == "1.5KB");
+  WebAudioDataBase base;
+  CHECK(base.RemoteStoragePath() == "NO_REMOTE_PATH");
   world.Quit();
+  WebAudioDataBase::Forget();
 }
 
 TEST_CASE("the portal's copy is read on another device, and one that can't be read doesn't pass for empty") {

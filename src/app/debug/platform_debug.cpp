@@ -72,6 +72,7 @@ void WebAudioSourceDebug::OnCreate() {
 void WebAudioSourceDebug::DrawDebug(engine::DebugGui& gui) {
   auto* source = m_WebAudioSourse.get();
   if (!source) return gui.Label("Source: is null");
+  gui.Label("Source: {}", source->Id);
   gui.Label(source->clip() ? source->clip()->ToString() : "");
   gui.Label("Mute: {}", source->mute());
   gui.Label("Loop: {}", source->loop());
@@ -89,14 +90,23 @@ void WebAudioSourceDebug::DrawDebug(engine::DebugGui& gui) {
   auto slider = [&gui](const char* label, float value, float min, float max) {
     return gui.Slider(label, std::clamp(value, min, max), min, std::min(max, std::max(10.f, value * 2)));
   };
+  constexpr float steepest[] = {Limits::MAX_ROLLOFF_FACTOR_WITH_LINEAR, Limits::MAX_ROLLOFF_FACTOR_WITH_INVERSE,
+                                Limits::MAX_ROLLOFF_FACTOR_WITH_EXPONENTIAL};
   source->minDistance(
       slider("minDistance:", source->minDistance(), Limits::MIN_MIN_DISTANCE, Limits::MAX_MIN_DISTANCE));
   source->maxDistance(
       slider("maxDistance:", source->maxDistance(), Limits::MIN_MAX_DISTANCE, Limits::MAX_MAX_DISTANCE));
-  if (gui.Button(std::string(engine::EnumText(source->distanceModel())).c_str()))
+  source->coneOuterGain(
+      slider("coneOuterGain:", source->coneOuterGain(), Limits::MIN_CONE_OUTER_GAIN, Limits::MAX_CONE_OUTER_GAIN));
+  source->rolloffFactor(slider("rolloffFactor:", source->rolloffFactor(), Limits::MIN_ROLLOFF_FACTOR,
+                               steepest[size_t(source->distanceModel())]));
+  if (gui.Button(PenningModelExtensions::ToString(source->panningModel())))
+    source->panningModel(PanningModel((int(source->panningModel()) + 1) % 2));
+  if (gui.Button(DistanceModelExtensions::ToString(source->distanceModel())))
     source->distanceModel(DistanceModel((int(source->distanceModel()) + 1) % 3));
   WebAudioController::MasterMute(gui.Toggle("MasterMute:", WebAudioController::MasterMute()));
   WebAudioController::MasterPause(gui.Toggle("MasterPause:", WebAudioController::MasterPause()));
+  WebAudioController::SetLogStatus(source->Id, gui.Toggle("LogStatus:", WebAudioController::GetLogStatus(source->Id)));
   WebAudioController::MasterVolume(
       slider("MasterVolume:", WebAudioController::MasterVolume(), Limits::MIN_VOLUME, Limits::MAX_VOLUME));
   source->volume(slider("Volume:", source->volume(), Limits::MIN_VOLUME, Limits::MAX_VOLUME));

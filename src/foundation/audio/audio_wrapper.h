@@ -1,6 +1,6 @@
 #pragma once
 // The sound source and clip through which all game code plays sound. Behind it stands either the engine's own audio
-// (TesselAudioSource) or the radio's (platform/web_audio.h); which one is a matter of the object's components.
+// (TesselAudioSource) or the one of the web page (web_audio.h); which one is a matter of the object's components.
 #include "engine/audio/audio.h"
 
 namespace Kelto::AudioWrapper {
