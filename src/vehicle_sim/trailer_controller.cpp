@@ -92,8 +92,6 @@ void TrailerController::OnPhysicsStep() {
   if (AfterJointCreate && ConfigurableJoint) {
     RB->SetVelocity({});
     RB->SetAngularVelocity({});
-    CarController* car = ConnectedToCar.get();
-    if (car && car->CurrentAcceleration <= 0) car->RB->SetVelocity({});  // it would roll back to the trailer
     if (HitchDistance() < 0.05f) AfterJointCreate = false;
   }
 
