@@ -56,15 +56,12 @@ void VehiclePassiveMode::SetLayers(int layer) {
 
 void VehiclePassiveMode::On(bool transparency, bool force) {
   m_OffWithDelayCts.Cancel();
-  if (!Vehicle) return;
+  if (!Vehicle || (IsPassive && !force)) return;
   if (transparency) {
     if (!m_Effect) m_Effect = Vehicle->Object().GetOrAdd<VehicleTransparentEffect>();
     m_Effect->Init(*Vehicle);
     m_Effect->Dithering(force).Detach();
-  } else if (m_Effect) {
-    m_Effect->Undithering();
   }
-  if (IsPassive && !force) return;
   SetLayers(GameConstants::LAYER_ONLY_WORLD_COLLISION);
   IsPassive = true;
   OnPassiveMode(true);

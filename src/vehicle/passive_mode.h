@@ -33,7 +33,7 @@ class VehiclePassiveMode : public engine::Component {
 
   void Init(VehicleManagment::Vehicle& vehicle);
   void ReInitialize(VehicleManagment::Vehicle& vehicle);
-  void On(bool transparency, bool force);  // who asks last says how it looks
+  void On(bool transparency, bool force);
   void Off();
   void Off(float durationInSeconds);  // after this time, and when it is free, unless something else is asked meanwhile
 

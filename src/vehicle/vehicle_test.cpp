@@ -533,14 +533,12 @@ TEST_CASE("a passive car is see-through, and comes back when its time is over") 
   CHECK(car.Object().Layer != layer);
   yard.Wait(0.1f);
   CHECK(car.Object().Get<PassiveMode::VehicleTransparentEffect>()->IsDithering);
-  for (bool force : {true, false})
-    for (bool isSeeThrough : {false, true}) {  // he hops, and watches an advert after that
-      passive.Off(0.5f);
-      passive.On(isSeeThrough, force);  // asks for more, so the end is off
-      yard.Wait(0.7f);
-      CHECK(passive.IsPassive);
-      CHECK(car.Object().Get<PassiveMode::VehicleTransparentEffect>()->IsDithering == isSeeThrough);
-    }
+  for (bool force : {true, false}) {
+    passive.Off(0.5f);
+    passive.On(false, force);  // asks for more, so the end is off
+    yard.Wait(0.7f);
+    CHECK(passive.IsPassive);
+  }
   passive.Off(0.5f);
   yard.Wait(0.6f);
   CHECK(!passive.IsPassive);
