@@ -83,7 +83,9 @@ void WindowAnimatorCanvasGroup::Animate(engine::Tween& tween, bool open, float s
     bool there = engine::Approximately(group->Alpha(), target);
     group->SetBlocksRaycasts(there && open);
     if (there) continue;
-    auto fade = [group](float alpha) { group->SetAlpha(alpha); };
+    auto fade = [group](float alpha) {
+      if (group) group->SetAlpha(alpha);
+    };
     if (first)
       tween.Then(seconds, ease, group->Alpha(), target, fade);
     else
