@@ -128,6 +128,7 @@ template <class E> class ViewStateController : public engine::Component {
  public:
   virtual void Apply(E state) {
     constexpr bool isFlags = !IsNotFlag<E>;
+    _appliedState = state;
     auto each = [&](const auto& handlers) {
       for (const auto& handler : handlers) handler.Apply(state, isFlags);
     };
@@ -149,6 +150,7 @@ template <class E> class ViewStateController : public engine::Component {
     add("_material", &ViewStateController::_material);
     add("_canvasGroups", &ViewStateController::_canvasGroups);
   }
+  E _appliedState{};
   std::vector<ViewStateColorHandler<E>> _color;
   std::vector<ViewStateGradientHandler<E>> _gradient;
   std::vector<ViewStateActiveHandler<E>> _active;
