@@ -66,14 +66,27 @@ std::string FromBase64(std::string_view text) {
 
 static_assert(std::endian::native == std::endian::little, "words are read as they lie in memory");
 
+std::string Pad(std::string_view data) {  // with zeros, to whole words
+  std::string padded((data.size() + 3) / 4 * 4, '\0');
+  data.copy(padded.data(), data.size());
+  return padded;
+}
 std::string_view Unpad(std::string_view data) { return data.substr(0, data.find_last_not_of('\0') + 1); }
 
-Words ToWords(std::string_view data) {  // what is left over isn't taken
-  Words words(data.size() / 4);
-  std::copy_n(data.data(), words.size() * 4, reinterpret_cast<char*>(words.data()));
+// What is left over isn't taken. With the length a last word says how many bytes the others hold.
+Words ToUInt32Array(std::string_view data, bool includeLength) {
+  const size_t count = data.size() / 4;
+  Words words(count + includeLength);
+  data.copy(reinterpret_cast<char*>(words.data()), count * 4);
+  if (includeLength) words.back() = uint32_t(data.size());
   return words;
 }
-std::string_view BytesOf(const Words& words) { return {reinterpret_cast<const char*>(words.data()), words.size() * 4}; }
+std::string_view ToByteArray(const Words& words, bool includeLength) {
+  const std::string_view bytes(reinterpret_cast<const char*>(words.data()), words.size() * 4);
+  if (!includeLength) return bytes;
+  if (words.back() > bytes.size()) throw std::invalid_argument("the text was enciphered with another key");
+  return bytes.substr(0, words.back());
+}
 
 using KeyWords = std::array<uint32_t, 4>;
 KeyWords ReadKey(std::string_view key) {
@@ -131,10 +144,8 @@ bool XXTEA::KeepKey() {
 std::string XXTEA::Encrypt(std::string_view data, std::string_view key) {
   if (data.empty()) return {};
   KeyWords k = ReadKey(key);
-  Words v((data.size() + 3) / 4 + 1);  // with zeros behind the text, and last how many bytes the others hold
-  std::ranges::copy(data, reinterpret_cast<char*>(v.data()));
+  Words v = ToUInt32Array(Pad(data), true);
   size_t n = v.size();
-  v.back() = uint32_t(n - 1) * 4;
   uint32_t sum = 0, before = v[n - 1];
   for (size_t round = 6 + 52 / n; round > 0; --round) {
     sum += DELTA;
@@ -144,13 +155,13 @@ std::string XXTEA::Encrypt(std::string_view data, std::string_view key) {
       before = v[p] += Mix(before, after, sum, k[(p & 3) ^ e]);
     }
   }
-  return ToBase64(BytesOf(v));
+  return ToBase64(ToByteArray(v, false));
 }
 
 std::string XXTEA::Decrypt(std::string_view data, std::string_view key) {
   if (data.empty()) return {};
   KeyWords k = ReadKey(key);
-  Words v = ToWords(FromBase64(data));
+  Words v = ToUInt32Array(FromBase64(data), false);
   size_t n = v.size();
   if (n < 2) throw std::invalid_argument("the text is too short");
   uint32_t sum = uint32_t(6 + 52 / n) * DELTA, after = v[0];
@@ -161,9 +172,7 @@ std::string XXTEA::Decrypt(std::string_view data, std::string_view key) {
       after = v[p] -= Mix(before, after, sum, k[(p & 3) ^ e]);
     }
   }
-  const std::string_view bytes = BytesOf(v);
-  if (v.back() > bytes.size()) throw std::invalid_argument("the text was enciphered with another key");
-  return engine::CleanText(Unpad(bytes.substr(0, v.back())));
+  return engine::CleanText(Unpad(ToByteArray(v, true)));
 }
 
 template <class F> static std::string Measure(const char* label, bool log, F work) {
