@@ -90,8 +90,9 @@ Tint Plate::Filling() const {
 }
 Tint Plate::Ink(Tint otherwise) const {
   const FaceLook& face = Face();
+  if (Is(Selected) && face.ChosenText) return face.ChosenText;
   if (Is(Disabled)) return theme.Color("disabled");
-  if ((Is(Selected) || (Is(Pressed) && face.Pressed)) && face.ChosenText) return face.ChosenText;
+  if (Is(Pressed) && face.Pressed && face.ChosenText) return face.ChosenText;
   return face.Text ? face.Text : otherwise;
 }
 Tint Plate::Ground(Tint otherwise) const {

@@ -48,7 +48,10 @@ void CategoryButton::Initialize(int index, ICategoryPanel* panel, std::function<
   m_OnClick = std::move(onClick);
   UpdateView();
 }
-void CategoryButton::UpdateView() { m_Button->SetSelected(IsSelected); }
+void CategoryButton::UpdateView() {
+  m_Button->SetSelected(IsSelected);
+  m_Button->SetInteractable(!IsSelected);
+}
 void CategoryButton::Select() {
   IsSelected = true;
   UpdateView();
