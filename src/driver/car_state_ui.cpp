@@ -13,11 +13,14 @@ DESCRIBE(CarStateUI) {
          HighRpmColor, ChangeColorSpeed, ZeroTurboAngle, MaxTurboAngle, FullHPPartColor, HightHPPartColor,
          LowHPPartColor, DeadPartColor, MaxLocalDistanceBetweenWheels);
   FIELDS(CurrentSpeedText, CurrentGearText, GearCircleImage, FillTachometrImage, TurboStateGO, TurboArrowTransform,
-         ABSIcon, TCSIcon, HandbrakeIcon, EngineImage, WheelImageRef);
+         EngineImage, WheelImageRef);
   FIELD(MeasurementUnits).Optional();
   FIELD(ArrowImage).Optional();
   FIELD(ArrowRotateTransform).Optional();
   FIELD(BoostStateGO).Optional();
+  FIELD(ABSIcon).Optional();
+  FIELD(TCSIcon).Optional();
+  FIELD(HandbrakeIcon).Optional();
 }
 
 RpmState RpmStateOf(float rpm, float cutOffRpm) {
@@ -51,7 +54,8 @@ bool CarStateUI::Initialize(VehicleController* vehicle) {
   EngineImage->Object().SetActive(engine);
   if (engine) Follow(*engine, *EngineImage);
   for (float& lamp : m_Lamps) lamp = 0;
-  for (auto* icon : {&ABSIcon, &TCSIcon, &HandbrakeIcon}) (*icon)->SetColor(WithAlpha(Color{}, 0));
+  for (auto* icon : {&ABSIcon, &TCSIcon, &HandbrakeIcon})
+    if (*icon) (*icon)->SetColor(WithAlpha(Color{}, 0));
   return true;
 }
 
@@ -85,9 +89,9 @@ void CarStateUI::OnUpdate() {
   if (!Car) return;
   ShowGear();
   ShowRevs();
-  ShowLamp(*HandbrakeIcon, m_Lamps[0], Car->InHandBrake());
-  ShowLamp(*ABSIcon, m_Lamps[1], Car->ABSIsActive);
-  ShowLamp(*TCSIcon, m_Lamps[2], Car->Steer().TCS > 0 && Car->TCSMultiplayer < 1);
+  ShowLamp(HandbrakeIcon.get(), m_Lamps[0], Car->InHandBrake());
+  ShowLamp(ABSIcon.get(), m_Lamps[1], Car->ABSIsActive);
+  ShowLamp(TCSIcon.get(), m_Lamps[2], Car->Steer().TCS > 0 && Car->TCSMultiplayer < 1);
 }
 
 void CarStateUI::ShowSpeed() {
@@ -134,11 +138,12 @@ Routine CarStateUI::SetColor(ui::Tint target) {
   }
 }
 
-void CarStateUI::ShowLamp(ui::Graphic& lamp, float& alpha, bool on) {
+void CarStateUI::ShowLamp(ui::Graphic* lamp, float& alpha, bool on) {
+  if (!lamp) return;
   float next = on ? 1 : MoveTowards(alpha, 0, loop.Time.Delta * 10);
   if (next == alpha) return;
   alpha = next;
-  lamp.SetColor(WithAlpha(Color{}, alpha));
+  lamp->SetColor(WithAlpha(Color{}, alpha));
 }
 
 }  // namespace Kiv

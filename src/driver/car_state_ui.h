@@ -46,7 +46,7 @@ class CarStateUI : public InitializePlayer {
   void ShowSpeed();
   void ShowGear();
   void ShowRevs();
-  void ShowLamp(engine::ui::Graphic& lamp, float& alpha, bool on);
+  void ShowLamp(engine::ui::Graphic* lamp, float& alpha, bool on);
   engine::Routine SetColor(engine::ui::Tint target);
   void Paint(engine::ui::Tint color);
 

@@ -21,8 +21,8 @@ using Row = SettingPanel::SettingType;
 DESCRIBE(SettingPanel) {
   FIELDS(m_SoundsContent, m_QualityContent, m_ControlContentPC, m_ControlContentMobile, m_LanguageContent,
          m_DefaultSoundOption, m_DefaultControlOption, m_DefaultControlMobileOption, m_DefaultQualityOption,
-         m_DefaultLanguageOption, m_Tabs, m_TextButtonClose, m_ButtonCommunity, m_ButtonExitToGarage, m_ButtonQuit,
-         m_UIPositioningMobileSettingsPanel);
+         m_DefaultLanguageOption, m_Tabs, m_TextButtonClose, m_ButtonCommunity, m_ButtonExitToGarage, m_ButtonQuit);
+  FIELD(m_UIPositioningMobileSettingsPanel).Optional();
   METHOD(Exit);
   METHOD(Quit);
   METHOD(OpenTelegramGroup);
@@ -67,7 +67,8 @@ void SettingPanel::OnCreate() {
   engine::localization.OnLanguageChanged.Add(this, [this] {
     SetCloseButtonText(engine::Translate(CurrentMode == SceneMode::Garage ? "key_garage" : "key_back"));
   });
-  if (!IsMobile()) engine::world.Destroy(&m_UIPositioningMobileSettingsPanel->Object());
+  if (!IsMobile() && m_UIPositioningMobileSettingsPanel)
+    engine::world.Destroy(&m_UIPositioningMobileSettingsPanel->Object());
 }
 
 void SettingPanel::OnEnable() {
@@ -124,7 +125,9 @@ void SettingPanel::SetCloseButtonText(const std::string& newText) { m_TextButton
 void SettingPanel::Exit() { services.LeaveLevel(); }
 void SettingPanel::Quit() { engine::application.Quit(); }
 void SettingPanel::OpenTelegramGroup() { engine::application.OpenLink(m_TelegramLink); }
-void SettingPanel::OpenPositioning() { m_UIPositioningMobileSettingsPanel->Open(); }
+void SettingPanel::OpenPositioning() {
+  if (m_UIPositioningMobileSettingsPanel) m_UIPositioningMobileSettingsPanel->Open();
+}
 
 void SettingOptionSelector::OnCreate() {
   auto choose = [this] {

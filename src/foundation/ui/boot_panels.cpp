@@ -5,11 +5,11 @@
 namespace Drav::Boot::UI {
 
 DESCRIBE_AS(LoadingPanel, "BootLoadingPanel") { FIELDS(m_TextTitle, m_TextTips, m_TextLoading, m_TipChangeInterval); }
-DESCRIBE_AS(UIManager, "BootUIManager") { FIELD(m_LoadingPanel); }
+DESCRIBE_AS(UIManager, "BootUIManager") { FIELD(m_LoadingPanel).Optional(); }
 
 void UIManager::OnStart() {
   SetDontDestroyOnLoad();
-  m_LoadingPanel->UpdateLocalization();
+  if (m_LoadingPanel) m_LoadingPanel->UpdateLocalization();
 }
 
 void LoadingPanel::UpdateLocalization() {

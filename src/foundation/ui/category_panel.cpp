@@ -7,7 +7,8 @@ namespace Drav::UI {
 
 DESCRIBE(BaseCategoryPanel) {}
 DESCRIBE(CategoryButton) {
-  FIELDS(m_Button, m_Text, m_Notification);
+  FIELDS(m_Button, m_Text);
+  FIELD(m_Notification).Optional();
   FIELD(m_Image).Optional();
 }
 DESCRIBE(CategoryPanel) { FIELDS(m_TemplateProtoformCategoryButton, m_Content); }

@@ -11,7 +11,8 @@ DESCRIBE_AS(LowriderUIItem::ViewSettings, "LowriderViewSettings") {
 DESCRIBE(LowriderUIItem) { FIELDS(m_Image, m_WinAnimator, m_FailAnimator, m_Settings); }
 DESCRIBE(ViewportPanel) {
   FIELDS(Viewport, Target, TargetImage, Content, m_TextScore, m_TextMultuplier, m_TextComment, m_TextPositiveScore);
-  FIELDS(m_SliderProgressBarFireMultiplier, m_ButtonLowriderGameEnd, m_ButtonLowriderGameTutorialOpen);
+  FIELD(m_SliderProgressBarFireMultiplier).Optional();
+  FIELDS(m_ButtonLowriderGameEnd, m_ButtonLowriderGameTutorialOpen);
   FIELDS(m_ButtonLowriderGameTutorialClose, m_PanelTutorial, m_PanelTextPositiveScore, m_PanelTextNegativeScore);
   FIELDS(m_PanelComment, m_RectAddedScore, m_MultipluerAnimation);
 }
@@ -61,6 +62,7 @@ void ViewportPanel::ShowAddedScore(int score, bool animate) {
       .Play();
 }
 void ViewportPanel::SetProgressBar(float value) {
+  if (!m_SliderProgressBarFireMultiplier) return;
   m_SliderProgressBarFireMultiplier->Object().SetActive(value > 0);
   m_SliderProgressBarFireMultiplier->Set(value);
 }

@@ -130,7 +130,7 @@ void ClanPanel::OnCategoryPreSelected(int prevIndex, int index) {
 void ClanPanel::UpdateBadges() {
   for (auto& page : m_ClanPanels) {
     Drav::UI::CategoryButton* button = m_CategoryPanel->GetCategoryButtonBy(page.get());
-    if (!button) continue;
+    if (!button || !button->Badge()) continue;
     button->Badge()->SetActive(page->Category() == ClanPanelCategory::MyClan
                                    ? Manager().HasRequestsToAnswer()
                                    : page->Category() == ClanPanelCategory::RatingClan && m_GiftPanel->CanClaim());
