@@ -73,14 +73,9 @@ void ToastCanvas::OnLateUpdate() {
 void ToastUi::OnCreate() {
   if (auto* plate = Get<engine::ui::Plate>()) m_DefaultColor = plate->Color() ? plate->Color() : engine::ui::White;
 }
-// Pure red, in which costs and refusals are written, can't be read on the dark plate.
-static std::string Legible(const std::string& text) {
-  static const engine::Pattern red("<color=(#FF0000(FF)?|red)>");
-  return red.Replace(text, "<color=alert>");
-}
 void ToastUi::UpdateTexts(const std::string& titleText, const std::string& additionalText) {
-  m_TitleText->Show(Legible(titleText));
-  m_AdditionalText->Show(Legible(additionalText));
+  m_TitleText->Show(titleText);
+  m_AdditionalText->Show(additionalText);
   m_AdditionalText->Object().SetActive(!additionalText.empty());
 }
 void ToastUi::Display(const ToastData& data) {

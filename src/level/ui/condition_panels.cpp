@@ -99,9 +99,8 @@ void Speedometr::ShowEndurance() {
   const auto& engine = m_Vehicle->CarController->EngineDamageableObject;
   m_Procent = engine->InitHealth > 0 ? std::max(0, int(engine->Health / engine->InitHealth * 100)) : 0;
   m_EnduranceText->Show(engine::FormatText("{0}%", m_Procent));
-  const engine::Color white{1, 1, 1, 1}, orange{1, 0.647f, 0, 1};
-  const engine::ui::Tint red = engine::ui::theme.Color("alert");  // pure red can't be read on the dark plate
-  engine::ui::Tint color = m_Procent < 20 ? red : engine::ui::Tint(m_Procent < 60 ? orange : white);
+  const engine::Color white{1, 1, 1, 1}, orange{1, 0.647f, 0, 1}, red{1, 0, 0, 1};
+  const engine::ui::Tint color = m_Procent < 20 ? red : m_Procent < 60 ? orange : white;
   m_EnduranceText->SetColor(color);
   m_IconEndurance->SetColor(color);
   if (m_Procent >= 60) m_Offer.Reset();
