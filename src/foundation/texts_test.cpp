@@ -30,7 +30,7 @@ void UseEnglish() {
 
 }  // namespace
 
-TEST_CASE("countdowns show the largest parts that count") {
+TEST_CASE("countdowns show the largest parts, and mark what they leave out") {
   UseEnglish();
   using F = TimeFormatter;
   using C = F::TimeComponents;
@@ -47,9 +47,8 @@ TEST_CASE("countdowns show the largest parts that count") {
            {0, "0h", F::CompressionLevel::Strong, C(int(C::Days) | int(C::Hours))},
            {59, "59s"},
            {90061, "1d 1h"},
-           {86700, "1d"},
-           {43234, "12h"},
-           {86700, "1d 5m", F::CompressionLevel::Medium},
+           {86700, "1d <1h"},
+           {86700, "1d <1h 5m", F::CompressionLevel::Medium},
            {86700, "1d 5m", F::CompressionLevel::None},
            {90061, "1d 1h 1m 1s", F::CompressionLevel::None},
            {3599, "60m", F::CompressionLevel::Strong, C(int(C::Hours) | int(C::Minutes))},

@@ -15,6 +15,7 @@ namespace Kelto::Utils {
 namespace {
 
 using TimeComponents = TimeFormatter::TimeComponents;
+constexpr int64_t LessThanOne = -1;
 
 struct TimeComponentData {
   int64_t value;
@@ -42,15 +43,32 @@ std::vector<TimeComponentData> SplitTime(int64_t seconds, TimeComponents compone
   return present;
 }
 
-// As many neighbours as are wanted, from the first that counts.
 std::vector<TimeComponentData> Compress(const std::vector<TimeComponentData>& parts, size_t most,
                                         TimeComponents zeros) {
-  auto first = parts.begin();
-  if (most != INT32_MAX) first = std::ranges::find_if(parts, [](auto& part) { return part.value > 0; });
-  if (first == parts.end()) first = parts.begin();
   std::vector<TimeComponentData> kept;
-  for (auto part = first; part != parts.end() && size_t(part - first) < most; ++part)
-    if (part->value > 0 || Has(zeros, part->componentType)) kept.push_back(*part);
+  auto keptZero = [&](const TimeComponentData& part) { return Has(zeros, part.componentType); };
+  if (most == INT32_MAX) {
+    for (const TimeComponentData& part : parts)
+      if (part.value > 0 || keptZero(part)) kept.push_back(part);
+    return kept;
+  }
+  auto first = std::find_if(parts.begin(), parts.end(), [](auto& part) { return part.value > 0; });
+  if (first == parts.end()) {
+    std::copy_if(parts.begin(), parts.begin() + long(std::min(most, parts.size())), std::back_inserter(kept), keptZero);
+    return kept;
+  }
+  kept.push_back(*first);
+  auto last = first;
+  for (auto part = first + 1; part != parts.end() && kept.size() < most; ++part) {
+    bool follows = part == last + 1;
+    if (part->value == 0 && !(follows && keptZero(*part))) continue;
+    if (!follows) {
+      kept.push_back({LessThanOne, (last + 1)->unitType, (last + 1)->componentType});
+      if (kept.size() == most) break;
+    }
+    kept.push_back(*part);
+    last = part;
+  }
   return kept;
 }
 
@@ -106,9 +124,9 @@ std::string TimeFormatter::FormatTime(int64_t seconds, Format format, TimeCompon
   std::string text;
   for (const TimeComponentData& part : kept) {
     if (!text.empty()) text += ' ';
-    text += std::to_string(part.value);
+    text += part.value == LessThanOne ? "<1" : std::to_string(part.value);
     text += format == Format::Full ? " " : engine::Translate("time_unit_gap");
-    Declension form = format == Format::Full ? GetDeclension(part.value) : Declension::Form1;
+    Declension form = format == Format::Full ? GetDeclension(std::abs(part.value)) : Declension::Form1;
     text += UnitText(format, part.unitType, form);
   }
   return text;

@@ -13,7 +13,7 @@ class TimeFormatter {
   enum class CompressionLevel : int32_t { None = 0, Medium = 1, Strong = 2 };  // all, three or two components
   enum class Declension : int32_t { Form1 = 0, Form2 = 1, Form3 = 2 };
 
-  // The largest component that counts and those beside it: 12 hours and 34 seconds are "12h".
+  // "<1h" stands for components that were left out between others.
   static std::string FormatTime(int64_t seconds, Format format = Format::Short,
                                 TimeComponents components = TimeComponents::All,
                                 TimeComponents showZeroComponents = TimeComponents::None,
