@@ -8,7 +8,6 @@
 
 #include "engine/text/format.h"
 #include "engine/text/localization.h"
-#include "foundation/clock.h"
 
 namespace Kelto::Utils {
 
@@ -130,13 +129,6 @@ std::string TimeFormatter::FormatTime(int64_t seconds, Format format, TimeCompon
     text += UnitText(format, part.unitType, form);
   }
   return text;
-}
-
-std::string TimeFormatter::LocalTimeIn(int64_t seconds) {
-  int64_t moment = Drav::ServerClock::Timestamp() + seconds;
-  moment = (moment + 30) / 60 * 60;  // a countdown may be a second late
-  const std::string& time = engine::Culture::Current().ShortTime;
-  return engine::FormatDate(engine::DateTime::LocalFromUnix(moment), seconds < 86400 ? time : "ddd " + time);
 }
 
 std::string TimeHelper::ValueToTime(double seconds) {

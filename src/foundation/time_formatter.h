@@ -18,8 +18,6 @@ class TimeFormatter {
                                 TimeComponents components = TimeComponents::All,
                                 TimeComponents showZeroComponents = TimeComponents::None,
                                 CompressionLevel compression = CompressionLevel::Strong);
-  // What the player's own clock will show then: "03:00", with the day of the week from a day ahead.
-  static std::string LocalTimeIn(int64_t seconds);
   static int GetMaxComponents(CompressionLevel compression);
   static TimeComponents GetSmallestComponentType(TimeComponents components);  // seconds when there is none
   static const char* GetSmallestComponent(TimeComponents components);         // its name, such as "minute"

@@ -132,9 +132,7 @@ void TemporaryQuestTimer::OnUpdateQuestTime(const std::string& uniqueID, int64_t
 void TemporaryQuestTimer::SetRemainedTime(int64_t seconds) {
   constexpr int64_t year = 365 * 86400;
   if (seconds > year) return _textTimer->Show("");  // it doesn't end
-  using Kelto::Utils::TimeFormatter;
-  const engine::FormatValue times[] = {TimeFormatter::FormatTime(seconds), TimeFormatter::LocalTimeIn(seconds)};
-  _textTimer->Show(_formatTime.FormatWithArgs(times));
+  _textTimer->Show(_formatTime.Format(Kelto::Utils::TimeFormatter::FormatTime(seconds)));
 }
 
 }  // namespace Kelto::QuestSystem
