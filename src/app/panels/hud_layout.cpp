@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "app/panels/dialog_message.h"
 #include "app/settings.h"
 #include "data/game_data.h"
 #include "engine/types/document.h"
@@ -93,6 +92,12 @@ void UIPositioningDataManager::SetPositioningData(UIPositioningData data) {
 void UIPositioningDataManager::RemovePositioningData(const std::string& id) {
   auto known = std::ranges::find(m_Placed, ModifyID(id), &UIPositioningData::uniqueID);
   if (known != m_Placed.end()) m_Placed.erase(known);
+}
+void UIPositioningDataManager::RemoveAllPositioningDatas(bool onlyPlatform) {
+  std::erase_if(m_Placed, [&](const UIPositioningData& data) {
+    return !onlyPlatform || data.IsNull() || data.uniqueID.find(ModifyID("")) != std::string::npos;
+  });
+  InvokeForceUpdatePositioning();
 }
 
 void UIPositioningDataManager::LoadData() {
@@ -343,20 +348,11 @@ Drav::UI::BasePanel& UIPositioningMobileSettingsPanel::Open() {
   return *this;
 }
 void UIPositioningMobileSettingsPanel::Close() { m_Panel->SetActive(false); }
-// The other ways of steering keep their places.
 void UIPositioningMobileSettingsPanel::ResetLayout() {
-  auto shown = [this] { return m_Panel->GetAllInChildren<UIPositioningElementEditor>(false); };
-  if (std::ranges::none_of(shown(), [](auto* control) { return control->GetSavedPositioningData(); })) return;
-  auto reset = [shown] {
-    auto* manager = EntryPoint::Get<UIPositioningDataManager>();
-    for (auto* control : shown()) control->RemovePositioningData();
-    manager->InvokeForceUpdatePositioning();
-    manager->SaveData();
-  };
-  using Drav::DialogMessage;
-  DialogMessage::ShowAsync(engine::Translate("settings_arrange_ask"),
-                           {DialogMessage::CreateCancelAction(), DialogMessage::CreateYesAction(reset)})
-      .Detach();
+  auto* manager = EntryPoint::Get<UIPositioningDataManager>();
+  if (!manager) return;
+  manager->RemoveAllPositioningDatas(false);
+  manager->SaveData();
 }
 
 }  // namespace Kelto::UIPositioningSystem

@@ -51,6 +51,7 @@ class UIPositioningDataManager : public engine::Component, public Drav::IInitial
   bool TryGetPositioningData(const std::string& id, UIPositioningData& data) const;
   void SetPositioningData(UIPositioningData data);
   void RemovePositioningData(const std::string& id);
+  void RemoveAllPositioningDatas(bool onlyPlatform);
   void InvokeForceUpdatePositioning() { OnForceUpdatePositioning(); }
   void LoadData();
   void SaveData() const;

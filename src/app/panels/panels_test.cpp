@@ -437,8 +437,7 @@ TEST_CASE("driving controls can be moved, stay on the screen and are kept") {
   CHECK((corners[2].x < 862 || corners[2].y < 362));
 
   auto* manager = EntryPoint::Get<Kelto::UIPositioningSystem::UIPositioningDataManager>();
-  stage.Editor->RemovePositioningData();
-  manager->InvokeForceUpdatePositioning();
+  manager->RemoveAllPositioningDatas(false);
   manager->SaveData();
   CHECK(Distance(stage.CenterOf(*stage.Editor), home) < 2);
   CHECK(stage.Saved->GetString("UI_POSITIONING_DATAS", "") == R"({"ds":[]})");

@@ -370,16 +370,10 @@ TEST_CASE("the editor moves the controls in use, and wherever the gas is dropped
     }
   }
 
-  // "As designed" asks, and leaves the other ways of steering as he arranged them.
-  for (const char* answer : {"key_cancel", "key_yes"}) {
-    open();
-    ground.Right.Tap(MiddleOf(Seen(editor, "reset")));
-    ground.Answer(answer);
-    close();
-    CHECK((Distance(ground.Control("gas"), *home) < 1) == (answer == std::string_view("key_yes")));
-  }
-  ground.Begin(Steerings[0]);
-  CHECK(Distance(ground.Control("gas"), *home) > 60);
+  open();
+  ground.Right.Tap(MiddleOf(Seen(editor, "reset")));
+  close();
+  CHECK(Distance(ground.Control("gas"), *home) < 1);
 }
 
 }  // namespace Drav::TouchTest
