@@ -76,7 +76,10 @@ AppServices::AppServices() {
   IsNetworkConnected = [] { return Multiplayer::Bootstrap::Networker::Instance().IsConnected(); };
   IsOutdated = [] { return engine::HasNewerPage() || (Version() > 0 && s_ServerVersion > Version()); };
   ShowInformation = [](std::string text, std::string button, std::function<void()> onPressed) {
-    ShowInformationInTurn(std::move(text), {std::move(button), std::move(onPressed)}).Detach();
+    ShowInformationInTurn(std::move(text),
+                          {std::move(button), std::move(onPressed), GameConstants::INFORMATION_PANEL_COLOR_BUTTON_TEXT,
+                           GameConstants::INFORMATION_PANEL_COLOR_BUTTON_BACKGROUND})
+        .Detach();
   };
   ShowToast = [](std::string text, float seconds) { Toast::Show(text, seconds); };
   RemoveBootScreen = [] {

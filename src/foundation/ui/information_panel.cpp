@@ -31,7 +31,7 @@ void InformationPanelButton::InitWith(const std::string& text, std::function<voi
   m_Text->SetColor(textColor);
   m_OnClick = std::move(onClick);
   plate->SetFace(background.Id ? background : m_DefaultBackground);
-  plate->SetColor(colorBackground);
+  plate->SetFill(colorBackground);
 }
 
 void InformationPanel::OpenWith(const std::string& textDescription, const std::string& textTitle,

@@ -9,6 +9,13 @@
 #include "engine/ui/widgets.h"
 #include "foundation/ui/base_panel.h"
 
+namespace Drav::GameConstants {
+
+inline constexpr engine::Color INFORMATION_PANEL_COLOR_BUTTON_BACKGROUND{0.094f, 0.53f, 1, 1};
+inline constexpr engine::Color INFORMATION_PANEL_COLOR_BUTTON_TEXT{1, 1, 1, 1};
+
+}  // namespace Drav::GameConstants
+
 namespace Multiplayer::Common {
 
 class InformationPanelButton : public engine::Component {
