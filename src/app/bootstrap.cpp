@@ -173,7 +173,6 @@ engine::Task<void> Bootstrap::StartLoadingAsync() {
 
 engine::Task<void> Bootstrap::AskToSynchronizeAgain() {
   const char* why = "key_synchronization_error";
-  if (ServiceServerClient::HasFailed) why = "key_server_fails";
   if (ServiceServerClient::HasOtherKey) why = "key_other_service_key";
   co_await ShowInformation(why, "key_retry");
   if (ServiceServerClient::HasOtherKey) engine::ReloadPage();  // it reads the key anew only then

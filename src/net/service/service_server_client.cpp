@@ -20,7 +20,6 @@ void LogReadFault(std::string_view log, const Response& response, std::string_vi
 static engine::Task<Response> Send(engine::HttpRequest request, const char* log) {
   std::string url = request.Url;
   engine::HttpAnswer answer = co_await engine::Fetch(std::move(request));
-  ServiceServerClient::HasFailed = answer.Status >= 500;
   if (answer.Result != engine::HttpResult::Success) {
     NetworkLogger::LogError(fmt::format(fmt::runtime(log), url, answer.Error));
     co_return Response{.IsUnknownPath = answer.Status == 404, .IsRefused = answer.Status >= 400 && answer.Status < 500};

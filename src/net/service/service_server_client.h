@@ -30,7 +30,6 @@ void LogReadFault(std::string_view log, const Response& response, std::string_vi
 class ServiceServerClient {
  public:
   static inline bool HasOtherKey = false;  // the server's last answer was enciphered with another key than ours
-  static inline bool HasFailed = false;    // it answered the last request, but couldn't do what was asked
 
   static engine::Task<Response> GetAsync(std::string url);  // plain, any URL
   static engine::Task<Response> GetEncryptedAsync(std::string path);
