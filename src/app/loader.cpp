@@ -229,7 +229,7 @@ engine::Task<void> Loader::LoadSceneAsync(Request request, engine::CancelToken t
       OnChangeProgress(request.WaitFor->Progress());
       co_await engine::Until([wait = request.WaitFor] { return wait->IsDone(); }, token);
     }
-    if (!request.WaitFor->ShouldContinue()) co_return Fail(request, "key_server_error");
+    if (!request.WaitFor->ShouldContinue()) co_return Fail(request, "key_content_initialization_error");
   }
   ILoadable& scene = *request.Scene;
   scene.LoadAsync().Detach();
