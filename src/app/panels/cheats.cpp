@@ -66,23 +66,20 @@ void CheatButtonCurrency::Perform() {
   if (error == std::errc() && end == text.data() + text.size())
     Cheats::ChangeCurrency(_currencyType, _operationType, value);
 }
-static const char* CurrencyTerm(Cheats::CurrencyType currency) {
-  switch (currency) {
-    case Cheats::CurrencyType::Hard: return "key_cheats_menu_hard";
-    case Cheats::CurrencyType::Cards: return "key_cheats_menu_cards";
-    default: return "key_cheats_menu_soft";
-  }
+static std::string CurrencyName(Cheats::CurrencyType currency) {
+  if (currency == Cheats::CurrencyType::Cards) return "Карты";
+  return Translate(currency == Cheats::CurrencyType::Hard ? "key_cheats_menu_hard" : "key_cheats_menu_soft");
 }
 void CheatButtonCurrency::OnEnable() {
   const bool adds = _operationType == Cheats::OperationType::Add;
   _textDescription->Show(Translate(adds ? "key_cheats_menu_add" : "key_cheats_menu_clear") + " " +
-                         Translate(CurrencyTerm(_currencyType)));
+                         CurrencyName(_currencyType));
 }
 
 void CheatButtonResetProgress::OnEnable() { _textDescription->ShowTerm("key_cheats_menu_reset_progress"); }
 void CheatButtonUnlockVehicles::Init() {
   CheatButtonBase::Init();
-  _textDescription->ShowTerm("key_cheats_menu_all_cars");
+  _textDescription->Show("Unlock All Vehicles");
 }
 
 void CheatsPanel::OnCreate() {
