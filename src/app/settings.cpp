@@ -55,11 +55,9 @@ float Settings::GetAudioVolume(AudioChannel channel) {
 void Settings::SetAudioVolume(float volume, AudioChannel channel) {
   volume = engine::Clamp01(volume);
   preferences.SetFloat(ChannelSaveKey(channel), volume);
-  // The one place where the settings reach what is heard. The sliders begin in the middle, which is a quarter of a
-  // channel; that is played at half of the full gain, so that it is loud enough and crashes still have room above it.
-  float gain = 3 * volume / (1 + 2 * volume);
-  engine::audio.ChannelVolume[int(MixerChannel(channel))] = gain;
-  if (channel == AudioChannel::Default) engine::audio.ChannelVolume[int(engine::AudioChannel::Interface)] = gain;
+  // The one place where the settings reach what is heard.
+  engine::audio.ChannelVolume[int(MixerChannel(channel))] = volume;
+  if (channel == AudioChannel::Default) engine::audio.ChannelVolume[int(engine::AudioChannel::Interface)] = volume;
   GameEvents::InvokeAudioVolumeChanged(volume, channel);
 }
 void Settings::UpdateAudioVolume() {
