@@ -118,7 +118,7 @@ void Plate::Paint(Painter& p, Vec2 size) {
 
   float lip = std::round(face.Lip * s), sink = std::round(std::min(m_Sink * s, lip));
   if (Is(Disabled) && lip > 0) return p.Round({0, 0, size.x, size.y - lip}, radius, filling, m_Corners);
-  const Tint lipColor = m_Fill ? Mix(m_Fill, ink, 0.35f) : face.LipColor;
+  const Tint lipColor = m_Fill && m_Fill != face.Fill ? Mix(m_Fill, ink, 0.35f) : face.LipColor;
   if (lip > 0) p.Round({0, lip * 2 < size.y ? lip : 0, size.x, size.y}, radius, lipColor, m_Corners);
   Box top{0, sink, size.x, size.y - lip + sink};
   if (face.Frame > 0) {
