@@ -216,19 +216,6 @@ TEST_CASE("a machine that needs seconds for a frame comes into the garage, too")
   CHECK(start.InGarage());
 }
 
-TEST_CASE("a server that is gone isn't asked for the time in every frame") {
-  Start start;
-  int asked = 0;
-  services.AskServerTime = [&]() -> engine::Task<std::optional<int64_t>> {
-    ++asked;
-    co_return std::nullopt;
-  };
-  TimeManager::Instance();
-  start.Run(60);
-  CHECK(asked > 2);
-  CHECK(asked < 10);
-}
-
 TEST_CASE("two downloads that fail together ask one after the other") {
   Start start;
   ContentManager::StartDownload = [](const std::string& label) {

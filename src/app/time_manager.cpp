@@ -47,9 +47,8 @@ engine::Task<void> TimeManager::SyncServerTime() {
     engine::LogError("Error get Server Time: {}", error.what());
   }
   m_IsFetchingServerTime = false;
-  m_NextSyncTime = RealTime() + (timestamp ? SERVER_TIME_ASYNC_COOLDOWN : m_PauseAfterFailure);
-  m_PauseAfterFailure = timestamp ? 1 : std::min(2 * m_PauseAfterFailure, SERVER_TIME_ASYNC_COOLDOWN);
   if (!timestamp) co_return;
+  m_NextSyncTime = RealTime() + SERVER_TIME_ASYNC_COOLDOWN;
   m_CachedServerTimestamp = *timestamp;
   m_ServerTimeInited = true;
 }

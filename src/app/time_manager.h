@@ -39,7 +39,6 @@ class TimeManager : public SingletoneBase<TimeManager> {
   float m_FixedDeltaTime = 0.02f, m_TempDeltaTime = 0;
   engine::DateTime m_LastUpdatedTime;
   double m_TimeSinceLastUpdate = 0, m_NextSyncTime = 0;
-  float m_PauseAfterFailure = 1;  // seconds; doubles up to the usual pause
   int64_t m_CachedServerTimestamp = 0;
 };
 

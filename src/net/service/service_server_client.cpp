@@ -16,14 +16,21 @@ void LogReadFault(std::string_view log, const Response& response, std::string_vi
   NetworkLogger::LogError(fmt::format(fmt::runtime(log), int(response.Result), response.Text, fault));
 }
 
+// A server that is away is asked again and again: the log says so once.
+static void LogFailure(std::string fault) {
+  static std::string s_LastFault;
+  if (std::exchange(s_LastFault, fault) != fault && !fault.empty()) NetworkLogger::LogError(fault);
+}
+
 // `log` gets the address and the fault.
 static engine::Task<Response> Send(engine::HttpRequest request, const char* log) {
   std::string url = request.Url;
   engine::HttpAnswer answer = co_await engine::Fetch(std::move(request));
   if (answer.Result != engine::HttpResult::Success) {
-    NetworkLogger::LogError(fmt::format(fmt::runtime(log), url, answer.Error));
+    LogFailure(fmt::format(fmt::runtime(log), url, answer.Error));
     co_return Response{.IsUnknownPath = answer.Status == 404, .IsRefused = answer.Status >= 400 && answer.Status < 500};
   }
+  LogFailure("");
   co_return Response{std::move(answer.Body), RequestResult::Success};
 }
 
