@@ -9,6 +9,9 @@ DESCRIBE(LevelData) {
   FIELDS(Id, m_RefIconButton, IsGameplayScene, UseCatalogued, BuildIndex, Address, LeaderboardIdentifierTime,
          LeaderboardIdentifierScore);
 }
+engine::Task<engine::ui::Picture> LevelData::GetIconButtonAsync() const {
+  co_return m_RefIconButton.empty() ? engine::ui::Picture() : engine::ui::FindPicture(m_RefIconButton);
+}
 
 }  // namespace Drav::Levels
 

@@ -1,6 +1,8 @@
 #pragma once
 // What the client knows of a level before it is loaded.
+#include "engine/loop/task.h"
 #include "engine/scene/address.h"
+#include "engine/ui/pictures.h"
 
 namespace Drav::Levels {
 
@@ -14,6 +16,8 @@ class LevelData : public engine::Asset {
   int BuildIndex = 0;
   engine::Address Address;
   std::string LeaderboardIdentifierTime, LeaderboardIdentifierScore;
+
+  engine::Task<engine::ui::Picture> GetIconButtonAsync() const;  // none without an address
 };
 
 }  // namespace Drav::Levels

@@ -123,13 +123,17 @@ DESCRIBE(LevelsManager) { FIELDS(ProtoformLevelButton); }
 void LevelButton::OnCreate() {
   Button->OnClick.Add(this, [this] { m_LevelsManager->LoadLevel(*this); });
 }
+static engine::Task<void> ShowIcon(engine::Ref<engine::ui::Image> icon, engine::Ref<LevelData> level) {
+  const engine::ui::Picture picture = co_await level->GetIconButtonAsync();
+  if (icon) icon->Show(picture);
+}
 void LevelButton::Init(LevelsManager& manager, int index, Mode::ModeConfig& config, engine::SceneObject& parrent,
                        const std::string& title) {
   m_LevelsManager = manager;
   Index = index;
   ModeConfig = config;
   LevelData = config.Levels[size_t(index)];
-  Icon->Show(LevelData->m_RefIconButton);
+  ShowIcon(Icon, LevelData).Detach();
   Text->Show(title);
   Name->ShowTerm("level_" + LevelData->Id);
   m_DefaultParrent = Object().Parent();

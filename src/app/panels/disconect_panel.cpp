@@ -21,8 +21,9 @@ void DisconectButton::Init(const std::string& text, std::function<void()> onClic
   m_OnClick = std::move(onClick);
 }
 
-void DisconectPanel::OpenWith(const std::string& textDescription, const std::string& textButton,
-                              std::function<void()> action, std::function<void()> back) {
+void DisconectPanel::OpenWithAsync(const std::string& textDescription, const std::string& textButton,
+                                   std::function<void()> action, std::function<void()> back) {
+  OnPanelCreated(*this);
   m_ButtonBack->SetActive(bool(back));
   m_Back = back ? back : action;
   m_TextDescription->Show(textDescription);
@@ -64,7 +65,7 @@ void DisconectingHandler::ShowPanel(const std::string& textDescription, const st
   }
   if (m_DisconectPanel->IsOpen()) return;
   m_DisconectPanel->OnClose.Add(m_DisconectPanel.get(), [] { Dispose(); });
-  m_DisconectPanel->OpenWith(textDescription, textButton, std::move(action), std::move(back));
+  m_DisconectPanel->OpenWithAsync(textDescription, textButton, std::move(action), std::move(back));
 }
 void DisconectingHandler::Dispose() {
   if (m_DisconectPanel) engine::world.Destroy(&m_DisconectPanel->Object().Root());

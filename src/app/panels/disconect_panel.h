@@ -24,8 +24,9 @@ class DisconectButton : public engine::Component {
 class DisconectPanel : public BasePanel {
   CLASS(DisconectPanel, BasePanel)
  public:
-  void OpenWith(const std::string& textDescription, const std::string& textButton, std::function<void()> action,
-                std::function<void()> back = {});
+  static inline engine::Event<DisconectPanel&> OnPanelCreated;  // with each message
+  void OpenWithAsync(const std::string& textDescription, const std::string& textButton, std::function<void()> action,
+                     std::function<void()> back = {});
   void Back();
   void Close() override;
 
