@@ -17,6 +17,8 @@ namespace Drav::GameSettings {
 enum class SettingAudioType : int32_t { Master = 0, Sound = 1, Music = 2 };  // the three sliders
 ENUM(SettingAudioType, Master, Sound, Music)
 
+class SettingPanel;
+
 class Settings {
  public:
   static constexpr const char* AUDIO_SAVE_KEY = "AUDIO_VOLUME_";
@@ -55,6 +57,10 @@ class Settings {
   static void SetDisplayPlayerNames(bool display);
 
   static void RestoreSettingsFromSave();
+
+  // The one panel of the scene, made when it is first needed. In the garage its button says so.
+  static SettingPanel& GetPanelAsync();
+  static void OpenPanelAsync();
 };
 
 class SettingsRestorer : public engine::Component {

@@ -185,7 +185,7 @@ void UiGarageController::Do(ButtonKey key) {
     case ButtonKey::DailyReward: Go(PanelDailyReward.get()); break;
     case ButtonKey::Shop: ShopMainPanel->Open(); break;
     case ButtonKey::CommunityChannel: break;
-    case ButtonKey::Settings: GameSettings::SettingPanelAccess::OpenPanel(); break;
+    case ButtonKey::Settings: GameSettings::Settings::OpenPanelAsync(); break;
     case ButtonKey::Upgrade: Upgrades().ShowUpgradePanel(); break;
     case ButtonKey::Telegram: TelegramPanel->Open(); break;
     case ButtonKey::Label: LabelPanel->Open(); break;

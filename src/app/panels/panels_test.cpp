@@ -68,8 +68,8 @@ struct PanelStage : Stage {
 
 GameSettings::SettingPanel& OpenSettingsWithCheats() {
   Kiv::GameSettings::EnableCheatsForTests();
-  GameSettings::SettingPanelAccess::OpenPanel();
-  return GameSettings::SettingPanelAccess::GetPanel();
+  GameSettings::Settings::OpenPanelAsync();
+  return GameSettings::Settings::GetPanelAsync();
 }
 
 }  // namespace
@@ -79,12 +79,12 @@ TEST_CASE("every panel fits its screen in both languages") {
     const char* Name;
     std::function<void()> Show;
   } panels[] = {
-      {"settings", [] { GameSettings::SettingPanelAccess::OpenPanel(); }},
+      {"settings", [] { GameSettings::Settings::OpenPanelAsync(); }},
       {"settings-controls",
        [] {
          using Type = GameSettings::SettingPanel::SettingType;
-         GameSettings::SettingPanelAccess::OpenPanel();
-         GameSettings::SettingPanelAccess::GetPanel().SelectTab(Type::ControlContent, Type::Control);
+         GameSettings::Settings::OpenPanelAsync();
+         GameSettings::Settings::GetPanelAsync().SelectTab(Type::ControlContent, Type::Control);
        }},
       {"settings-cheats",
        [] { OpenSettingsWithCheats().Object().GetInChildren<Kelto::Cheats::CheatsPanel>()->ShowCheatPanel(true); }},
@@ -275,8 +275,8 @@ TEST_CASE("a review is paid only where a store showed its dialog") {
 
 TEST_CASE("the program ends from the garage's settings") {
   PanelStage stage;
-  GameSettings::SettingPanelAccess::OpenPanel();
-  auto* quit = GameSettings::SettingPanelAccess::GetPanel().Object().FindChild("buttonQuit");
+  GameSettings::Settings::OpenPanelAsync();
+  auto* quit = GameSettings::Settings::GetPanelAsync().Object().FindChild("buttonQuit");
   REQUIRE((quit && quit->Active()));
   stage.Click(*quit->Get<engine::ui::Button>());
   CHECK(engine::application.QuitRequested());
@@ -287,8 +287,8 @@ TEST_CASE("settings rows change what they show") {
   using Type = SettingPanel::SettingType;
   PanelStage stage;
   engine::preferences.DeleteAll();
-  SettingPanelAccess::OpenPanel();
-  SettingPanel& panel = SettingPanelAccess::GetPanel();
+  Settings::OpenPanelAsync();
+  SettingPanel& panel = Settings::GetPanelAsync();
   auto row = [&](Type option) {
     for (auto* selector : panel.Object().GetAllInChildren<SettingOptionSelector>())
       if (selector->Option() == option) return selector;

@@ -48,8 +48,8 @@ static bool IsMobile() { return Kiv::GameSettings::IsMobilePlatform(); }
 
 // ---- The panel ----
 
-SettingPanel& SettingPanelAccess::GetPanel() { return UI::Panels::Get<SettingPanel>(); }
-void SettingPanelAccess::OpenPanel() {
+SettingPanel& Settings::GetPanelAsync() { return UI::Panels::Get<SettingPanel>(); }
+void Settings::OpenPanelAsync() {
   UI::Panels::Open<SettingPanel>().SetCloseButtonText(engine::Translate("key_garage"));
 }
 

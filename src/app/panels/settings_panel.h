@@ -223,10 +223,4 @@ class SettingsPanel : public UI::BasePanel {
   engine::Ref<engine::ui::Toggle> m_ToggleDisplayPlayerNames;
 };
 
-// The one panel of the scene, made when it is first needed. In the garage its button says so.
-struct SettingPanelAccess {
-  static SettingPanel& GetPanel();
-  static void OpenPanel();
-};
-
 }  // namespace Drav::GameSettings

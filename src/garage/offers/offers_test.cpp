@@ -125,12 +125,12 @@ TEST_CASE("offers") {
 
   SUBCASE("the garage's advert waits for a player who is busy") {
     stage.The<PrizePanel>().Open();
-    GameSettings::SettingPanelAccess::OpenPanel();
+    GameSettings::Settings::OpenPanelAsync();
     for (int i = 0; i < int(GarageAdManager::AD_INTERVAL_SECONDS) * 4; ++i) world.Frame(0.25);
     stage.The<PrizePanel>().Close();
     stage.Wait(0.1f);
     CHECK_FALSE(stage.EndAdvert());
-    GameSettings::SettingPanelAccess::GetPanel().Close();
+    GameSettings::Settings::GetPanelAsync().Close();
     stage.Wait(0.1f);
     CHECK(stage.EndAdvert());
     stage.Wait(70);

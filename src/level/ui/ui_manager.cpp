@@ -80,7 +80,7 @@ void UiManager::Initialize() {
   m_IsFromRussia =
       GameSDK::IsFromRussia() && RemoteConfig::Get(GameConstants::RC_NAME_ENABLE_NEW_AD_LOGIC_FOR_RUSSIA,
                                                    GameConstants::RC_DEFAULT_ENABLE_NEW_AD_LOGIC_FOR_RUSSIA);
-  SettingPanel = GameSettings::SettingPanelAccess::GetPanel();
+  SettingPanel = GameSettings::Settings::GetPanelAsync();
   SettingPanel->Object().SetActive(false);
   InitPanels();
   BindButtons();
