@@ -2,6 +2,7 @@
 
 #include "data/player_data.h"
 #include "engine/ui/widgets.h"
+#include "foundation/extensions.h"
 #include "foundation/text_helper.h"
 
 namespace Drav::Garage {
@@ -15,6 +16,9 @@ bool Price::TryPay() const { return Amount <= 0 || Wallet().TrySpend(Amount); }
 
 std::string Price::Text() const {
   return Kelto::Utils::TextLocalizePresets::GetCurrencyValueTextWithoutSpace(Amount, engine::EnumText(Currency), true);
+}
+std::string Price::GroupedText() const {
+  return Kelto::Utils::TextHelper::GetSpriteText(engine::EnumText(Currency)) + IntExtensions::ToNumberString(Amount);
 }
 std::string Price::TextToPay() const {
   return Rest() < 0 ? Kelto::Utils::TextHelper::MarkupColorText(Text(), "dangerLip") : Text();

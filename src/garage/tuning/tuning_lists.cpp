@@ -146,7 +146,7 @@ std::string TuningManager::GetDescButton(const TuningSetButtonBase& button) cons
   switch (button.UnlockType()) {
     case TuningUnlockType::Free: return "";
     case TuningUnlockType::BuyByMoney:
-    case TuningUnlockType::BuyByCrystal: return PriceOf(button.Price(), button.UnlockType()).Text();
+    case TuningUnlockType::BuyByCrystal: return PriceOf(button.Price(), button.UnlockType()).GroupedText();
     case TuningUnlockType::ClanLevel:
     case TuningUnlockType::InRewardChain:
     case TuningUnlockType::WheelOfFortune: return Translate("key_get");

@@ -134,7 +134,7 @@ void TuningSetPanel::RebuildButtonApply(bool isInstalled, int price, TuningUnloc
   switch (unlockType) {
     case TuningUnlockType::Free: return ButtonApply->SetText(Translate("key_change"));
     case TuningUnlockType::BuyByMoney:
-    case TuningUnlockType::BuyByCrystal: return ButtonApply->SetText(PriceOf(price, unlockType).Text());
+    case TuningUnlockType::BuyByCrystal: return ButtonApply->SetText(PriceOf(price, unlockType).GroupedText());
     case TuningUnlockType::InRewardChain:
     case TuningUnlockType::WheelOfFortune: return ButtonApply->SetText(Translate("key_get"));
     case TuningUnlockType::ClanLevel: return ButtonApply->SetText(Translate("key_receive_in_clan"));
