@@ -87,16 +87,13 @@ void CarController::EngineStage(float step) {
     if (StartEngineSteprun.Running()) return;
     EngineRPM = CurrentAcceleration = CurrentTurbo = CurrentBrake = EngineLoad = 0;
     InBoost = false;
-    const bool refilled = m_RanDry && !Vehicle->GetEngineTank()->IsEmptyTank();
-    if (driven && (refilled || CarControl->Acceleration() > 0.5f)) StartEngine();
+    if (driven && CarControl->Acceleration() > 0.5f) StartEngine();
     return;
   }
-  m_RanDry = false;
   if (IsLocalVehicle && m_UseFuel && (EngineRPM - MinRPM()) / (MaxRPM() - MinRPM()) > 0.025f) {
     IFuelTank* tank = Vehicle ? Vehicle->GetEngineTank() : nullptr;
     if (tank) tank->RemoveFuel(step);
-    m_RanDry = tank && tank->IsEmptyTank();
-    if (m_RanDry) StopEngine();  // the rest of this step still runs
+    if (tank && tank->IsEmptyTank()) StopEngine();  // the rest of this step still runs
   }
 
   CurrentAcceleration = driven ? CarControl->Acceleration() : 0;

@@ -122,7 +122,6 @@ class CarController : public VehicleController, public EngineState, public Steer
   engine::Routine StartingEngine();
 
   float SteerWheelStartXAngle = 0;
-  bool m_RanDry = false;  // then the engine starts by itself when there is fuel again
   engine::RoutineHandle StartEngineSteprun;
   int m_CurrentGear = 0;
   int m_PartsAtHitch = 0;  // of this car that touch it
