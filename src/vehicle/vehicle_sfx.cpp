@@ -79,7 +79,7 @@ GroundSound& VehicleSFX::SoundOf(GroundType type) {
 
 void VehicleSFX::UpdateWheels() {
   for (auto& wheel : m_Vehicle->Wheels) {
-    if (!wheel->IsGrounded()) continue;
+    if (wheel->IsDead()) continue;
     GroundSound& sound =
         SoundOf(wheel->CurrentGroundConfig ? wheel->CurrentGroundConfig->GroundType : GroundType::Default);
     ++sound.WheelsCount;
@@ -220,12 +220,7 @@ void CarSFX::OnUpdate() {
   if (Works(TurboSource) && Car->Engine().EnableTurbo) UpdateTurbo();
 }
 
-// A damaged engine is tried again before the starter has been heard to its end.
-void CarSFX::OnStartEngine(float) {
-  if (_startEngineClip.IsNull() || loop.Time.Real < StarterEnds) return;
-  StarterEnds = loop.Time.Real + _startEngineClip.Clip()->length();
-  PlayOnce(_startEngineClip);
-}
+void CarSFX::OnStartEngine(float) { PlayOnce(_startEngineClip); }
 
 void CarSFX::OnBackFire() {
   if (!_backFireClips.empty()) PlayOnce(engine::random.Pick(_backFireClips));

@@ -113,7 +113,6 @@ class CarSFX : public VehicleSFX {
   void OnBackFire();
   void PlayBeep(bool is3d);
   engine::Ref<CarController> Car;
-  double LastBlowOffTime = -10, StarterEnds = 0;
 };
 
 }  // namespace Kiv
