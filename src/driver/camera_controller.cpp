@@ -279,7 +279,8 @@ Quat CameraController::WantedPivot() const {
   if (view.IsFirstPerson && Car->FirstPersonCameraPos) return Car->FirstPersonCameraPos->Rotation();
   if (view.OnlyYRotation) return Quat::Look(VectorExtentions::ZeroHeight(car.Forward()));
   Vec3 velocity = Car->RB->Velocity();
-  if (!Car->VehicleIsGrounded && LengthSquared(velocity) > 1) return Quat::Look(velocity);
+  const bool moving = LengthSquared(VectorExtentions::ZeroHeight(velocity)) > 0.1f;
+  if (!Car->VehicleIsGrounded && moving && LengthSquared(velocity) > 1) return Quat::Look(velocity);
   // Slopes keep the horizon level; only steep ground turns the view with it.
   Vec3 normal;
   for (auto& wheel : Car->Wheels)
