@@ -14,9 +14,10 @@ using namespace engine;
 DESCRIBE(CarControllerDebugWindow) {}
 DESCRIBE(TesselAudioSourceDebug) { FIELD(AudioSource).Optional(); }
 
-static void ShowControl(DebugGui& gui, const ICarControl& control) {
+static void ShowControl(DebugGui& gui, const ICarControl& control, const CarControllerInput* keys = nullptr) {
   gui.Label("Acceleration: {}", control.Acceleration());
   gui.Label("Horizontal: {}", control.Horizontal());
+  if (keys) gui.Label("TargetHorizontal: {}", keys->TargetHorizontal);
   gui.Label("BrakeReverse: {}", control.BrakeReverse());
   gui.Label("HandBrake: {}", control.HandBrake());
   gui.Label("Pitch: {}", control.Pitch());
@@ -46,8 +47,7 @@ void CarControllerDebugWindow::DrawDebug(DebugGui& gui) {
 
   gui.Label("-------CarControllerInput-------");
   gui.Label("CanReciveKeyInput: {}", keys->CanReciveKeyInput);
-  gui.Label("TargetHorizontal: {}", keys->TargetHorizontal);
-  ShowControl(gui, *keys);
+  ShowControl(gui, *keys, keys);
 
   gui.Label("-------CarController-------");
   gui.Label("BlockControl: {}", car->BlockControl);
@@ -60,6 +60,7 @@ void CarControllerDebugWindow::DrawDebug(DebugGui& gui) {
   gui.Label("isFocused: {}", display.Focused);
   SceneObject* selected = ui::events.Selected();
   gui.Label("currentSelectedScenode: {}", selected ? selected->Name : "");
+  gui.Label("currentCurrentInputModule: null");
   if (gui.Button("SetSelectedScenode(null)")) ui::events.Select(nullptr);
 }
 
