@@ -97,7 +97,7 @@ TrailRenderer* VehicleVFX::GetTrail(const Vec3& startPos) {
   return trail;
 }
 
-static Routine FadeAway(TrailRenderer& trail) {
+static Routine WaitVisibleTrail(TrailRenderer& trail) {
   co_await Delay(trail.Time);
   trail.Clear();
   Drav::ObjectPoolSystem::Disable(&trail.Object());
@@ -107,7 +107,7 @@ static Routine FadeAway(TrailRenderer& trail) {
 void VehicleVFX::SetTrailAsFree(Ref<TrailRenderer>& trail) {
   if (!trail) return;
   trail->Object().SetParent(ParentForEffects.get());
-  trail->StartRoutine(FadeAway(*trail));
+  trail->StartRoutine(WaitVisibleTrail(*trail));
   trail = nullptr;
 }
 
