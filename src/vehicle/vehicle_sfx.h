@@ -113,6 +113,7 @@ class CarSFX : public VehicleSFX {
   void OnBackFire();
   void PlayBeep(bool is3d);
   engine::Ref<CarController> Car;
+  double LastBlowOffTime = -10;
 };
 
 }  // namespace Kiv
