@@ -74,6 +74,7 @@ class Vehicle : public engine::Component, public Kiv::IGameVehicle {
 
   bool IsPurchased() const;
   const std::string& Id() const;  // of the configuration
+  bool EqualsById(const Vehicle* other) const { return other && other->Id() == Id(); }
   void SetMpView(IMultiplayerVehicleView* view) { MpView = view; }
 
   // Sets up a freshly placed car.
