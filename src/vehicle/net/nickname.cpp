@@ -21,10 +21,6 @@ void MultiplayerNicknameView::SetVehicle(MultiplayerVehicleNickname& vehicle,
                                          const engine::SceneObject& cameraTransform) {
   m_Vehicle = vehicle;
   m_CacheTransformCamera = &cameraTransform;
-  ShowName();
-}
-
-void MultiplayerNicknameView::ShowName() {
   constexpr size_t longest = 300;  // its owner sends the decorated name ready-made
   const std::string& decorated = m_Vehicle->ModifiedNickname();
   bool usable = !decorated.empty() && decorated.size() <= longest;
@@ -49,12 +45,7 @@ void MultiplayerNicknameView::Release() {
   Object().SetActive(false);  // the pool hands it out again
 }
 
-void MultiplayerVehicleNickname::InitOnce() {
-  Register().Detach();
-  Net().ClientRoomEvents.OnRoomPlayerPropertiesChanged.Add(this, [this](PlayerClientView& player) {
-    if (objNickName && player.UserId == OwnerId()) objNickName->ShowName();
-  });
-}
+void MultiplayerVehicleNickname::InitOnce() { Register().Detach(); }
 void MultiplayerVehicleNickname::InitAsClone() { OffsetY = Vehicle->Cofiguraton->NicknameOffsetY; }
 
 engine::Task<void> MultiplayerVehicleNickname::Register() {

@@ -13,7 +13,6 @@ class MultiplayerNicknameView : public engine::Component {  // one label, from a
   CLASS(MultiplayerNicknameView, engine::Component)
  public:
   void SetVehicle(MultiplayerVehicleNickname& vehicle, const engine::SceneObject& cameraTransform);
-  void ShowName();  // which changes with his gang and his premium
   void UpdatePosition();
   void Release();
 

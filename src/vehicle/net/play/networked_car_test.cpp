@@ -558,11 +558,6 @@ TEST_CASE("in a room, a passive player's car is driven through; his name is as l
   }
   CHECK(shares[1] == doctest::Approx(shares[0]).epsilon(0.01).scale(0));
 
-  owner.Net.Client->LocalPlayer->SetModifiedName("[GANG] nick-owner");
-  play.Step(0.2);
-  auto label = copy->GetSyncComponent<Nickname::MultiplayerVehicleNickname>()->objNickName;
-  CHECK(label->Object().GetInChildren<engine::ui::Text>()->Shown() == "[GANG] nick-owner");
-
   Events::GameplayEvents::OnVehiclePassiveModeChanged(owner.UserId(), true, false, true);
   REQUIRE(play.StepUntil(
       [&] { return copy->GetSyncComponent<MultiplayerVehiclePassiveMode>()->VehiclePassiveMode->IsPassive; }));
