@@ -113,7 +113,6 @@ void LevelManager::InitVehicle(Vehicle& vehicle) {
   ApplyHolds();
   vehicle.CarController->RB->EnterTriggersAgain();  // pumps, races and jobs only know the player's car
   FollowWithTrackers();
-  if (engine::Environment::Current().IsDark()) vehicle.Lights->HeadOn(false);
 }
 
 void LevelManager::FollowWithTrackers() {

@@ -87,7 +87,6 @@ engine::Task<void> StreetRace::Run(engine::CancelToken token) {
   auto place = [&level] { return level.SelectedVehicle->Object().Position(); };
   const Vec3 start = place();
   if (engine::Environment::Current().NightLights < 1) m_Evening->SetActive(true);  // else it is night already
-  level.SelectedVehicle->Lights->HeadOn(false);
   const Route route = MakeRoute(start);
   m_Ways.assign(1, 0);
   for (size_t i = 1; i < route.size(); ++i)
