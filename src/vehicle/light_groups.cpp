@@ -26,36 +26,25 @@ DESCRIBE(VehiclePoliceLightObject) { FIELDS(Delay); }
 DESCRIBE(VehicleLensFlare) { FIELDS(m_LensFlare, m_External, m_Brightness, m_UpdateRate); }
 
 void SimpleLightHandler::Switch(bool isOn, bool force) {
-  if (m_IsOn == isOn && !force) return;
-  m_IsOn = isOn;
-  FadeTo(isOn ? 1 : m_Rest, force);
-}
-
-void SimpleLightHandler::SetRest(float value) {
-  m_Rest = value;
-  if (!m_IsOn) FadeTo(value, false);
-}
-
-void SimpleLightHandler::FadeTo(float value, bool force) {
+  if (IsOn == isOn && !force) return;
+  IsOn = isOn;
   m_Fade.Stop();
-  if (force || !m_VehicleLights.Running()) return SetValue(value);
-  m_Fade = m_VehicleLights.StartRoutine(Fade(value));
+  if (force || !m_VehicleLights.Running()) return SetValue(isOn ? OnValue : OffValue);
+  float duration = isOn ? m_VehicleLights.DurationActivateLights : m_VehicleLights.DurationDeactivateLights;
+  m_Fade = m_VehicleLights.StartRoutine(SwitchLights(duration, isOn));
 }
 
-engine::Routine SimpleLightHandler::Fade(float value) {
-  const float from = m_Value;
-  const bool up = value > from;
-  const float duration = up ? m_VehicleLights.DurationActivateLights : m_VehicleLights.DurationDeactivateLights;
-  const engine::Ease ease = up ? m_VehicleLights.EaseActivateLights : m_VehicleLights.EaseDeactivateLights;
+engine::Routine SimpleLightHandler::SwitchLights(float duration, bool isOn) {
+  engine::Ease ease = isOn ? m_VehicleLights.EaseActivateLights : m_VehicleLights.EaseDeactivateLights;
   for (float passed = 0; passed < 1;) {
     passed = duration > 0 ? std::min(passed + engine::loop.Time.Delta / duration, 1.f) : 1;
-    SetValue(engine::Lerp(from, value, engine::Apply(ease, passed)));
+    float way = engine::Apply(ease, passed);
+    SetValue(engine::Lerp(OffValue, OnValue, isOn ? way : 1 - way));
     co_await engine::NextFrame();
   }
 }
 
 void SimpleLightHandler::SetValue(float value) {
-  m_Value = value;
   for (const MaterialData& data : m_DataMaterials) {
     if (!data.MeshRenderer) continue;  // at the car's end the panels that it lost go before its lamps
     for (int slot : data.MaterialsIndexes) {
@@ -273,10 +262,6 @@ void VehicleLightObject::Switch(bool on, bool force) {
     Off(force);
 }
 
-void VehicleLightObject::SetRest(float value) {
-  if (m_HandlerLight) m_HandlerLight->SetRest(value);
-}
-
 engine::Routine VehicleLightObject::Blink() {
   if (FirstDelay() > 0) co_await engine::Delay(FirstDelay());
   for (bool lit = true;; lit = !lit) {
@@ -288,13 +273,13 @@ engine::Routine VehicleLightObject::Blink() {
 void VehicleLightObject::Show(bool lit, bool force) {
   const std::vector<ILightObject*> others = m_AdditionalLightObjects;  // they may sign off meanwhile
   if (lit) {
-    m_HandlerLight->Switch(true, force);
+    m_HandlerLight->On(force);
     m_Particle->On();
     m_HandlerLensFlare->On();
     for (ILightObject* other : others) other->On(force);
     OnLightOn();
   } else {
-    m_HandlerLight->Switch(false, force);
+    m_HandlerLight->Off(force);
     m_Particle->Off();
     m_HandlerLensFlare->Off();
     for (ILightObject* other : others) other->Off(force);

@@ -49,6 +49,12 @@ struct ILightObject {  // lamps of other parts that follow a group
   virtual void Off(bool force) = 0;
 };
 
+struct ILightHandler {  // of lamp materials
+  virtual ~ILightHandler() = default;
+  bool IsOn = false;
+  virtual void On(bool force) = 0;  // forced: at once, and also when it already is so
+  virtual void Off(bool force) = 0;
+};
 struct ILensFlareHandler {  // of what hangs on lamps while they are lit
   virtual ~ILensFlareHandler() = default;
   bool IsOn = false;
@@ -57,22 +63,21 @@ struct ILensFlareHandler {  // of what hangs on lamps while they are lit
 };
 
 // Fades the light of lamp materials in and out.
-class SimpleLightHandler final {
+class SimpleLightHandler final : public ILightHandler {
  public:
+  static constexpr float OnValue = 1, OffValue = 0;
   SimpleLightHandler(VehicleLights& vehicleLights, std::vector<MaterialData> materials)
       : m_VehicleLights(vehicleLights), m_DataMaterials(std::move(materials)) {}
-  ~SimpleLightHandler() { m_Fade.Stop(); }
-  void Switch(bool isOn, bool force);  // forced: at once, and also when it already is so
-  void SetRest(float value);           // what the lamps show while they are off, 0 to 1
+  ~SimpleLightHandler() override { m_Fade.Stop(); }
+  void On(bool force) override { Switch(true, force); }
+  void Off(bool force) override { Switch(false, force); }
 
  private:
-  void FadeTo(float value, bool force);
-  engine::Routine Fade(float value);
+  void Switch(bool isOn, bool force);
+  engine::Routine SwitchLights(float duration, bool isOn);
   void SetValue(float value);
   VehicleLights& m_VehicleLights;
   std::vector<MaterialData> m_DataMaterials;
-  bool m_IsOn = false;
-  float m_Value = 0, m_Rest = 0;
   engine::RoutineHandle m_Fade;
 };
 
@@ -175,7 +180,6 @@ class VehicleLightObject {  // a group
   void On(bool force);
   void Off(bool force);
   void Switch(bool on, bool force);
-  void SetRest(float value);                           // what its lamps show while it is off, 0 to 1
   void RegAddiLightObject(ILightObject* lightObject);  // switched to the group's state at once
   void UnregAddiLightObject(ILightObject* lightObject, bool setOff);
   virtual void Dispose();
@@ -191,7 +195,7 @@ class VehicleLightObject {  // a group
   engine::Routine Blink();
 
   VehicleLights* m_VehicleLights = nullptr;
-  std::unique_ptr<SimpleLightHandler> m_HandlerLight;
+  std::unique_ptr<ILightHandler> m_HandlerLight;
   std::unique_ptr<ILensFlareHandler> m_Particle, m_HandlerLensFlare;
   engine::RoutineHandle m_ReapeatingSteprun;
   std::function<void(bool)> m_OnSwitch;

@@ -25,8 +25,6 @@ void VehicleLights::OnCreate() {
     PoliceFlashingLightParent = model->Roof();
   HeadLightObject.Initialize(*this, [this](bool lit) {
     if (auto* model = Object().GetInChildren<engine::CarModel>()) model->SetHeadLights(lit);
-    constexpr float TailLight = 0.4f;  // of what the same lamps show under the brake
-    StopLightObject.SetRest(lit ? TailLight : 0);
     OnHeadLight(lit);
   });
   TurnLightLeftObject.Initialize(*this, [this](bool lit) { OnLeftLight(lit); });

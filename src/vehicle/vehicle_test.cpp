@@ -439,25 +439,6 @@ TEST_CASE("what blinks is bright and dark in turn") {
   }
 }
 
-TEST_CASE("with the head lights the tail lamps glow, and the brake still shows") {
-  TestYard yard;
-  Vehicle& car = yard.Park(0);
-  const MaterialSlots lamp = car.Get<CarModel>()->Slots("red").at(0);
-  auto glow = [&] {
-    yard.Wait(1.2f);
-    return lamp.Renderer->GetPropertyBlock(lamp.Slots.at(0)).Get("_EmissionForce")->x;
-  };
-  car.Lights->ToggleHeadLights();
-  const float tail = glow();
-  CHECK(tail > 0.2f);
-  car.CarController->ParkingBrake = true;
-  CHECK(glow() > tail * 2);
-  car.CarController->ParkingBrake = false;
-  CHECK(glow() == doctest::Approx(tail));
-  car.Lights->ToggleHeadLights();
-  CHECK(glow() == 0);
-}
-
 TEST_CASE("a passive car is driven through, but walls stop it and zones notice it") {
   for (bool isPassive : {false, true}) {
     CAPTURE(isPassive);
