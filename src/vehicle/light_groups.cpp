@@ -226,15 +226,12 @@ void VehicleLightObject::Initialize(VehicleLights& vehicleLights, std::function<
     }
   }
   m_HandlerLight = std::make_unique<SimpleLightHandler>(vehicleLights, std::move(materials));
-  m_Particle = CreateParticleHandler();
-  m_HandlerLensFlare = std::make_unique<SimpleLensFlareHandler>(LightObjects);
+  CreateParticleHandler();
 }
 
-std::unique_ptr<ILensFlareHandler> VehicleLightObject::CreateParticleHandler() const {
-  return std::make_unique<ParticleLight>(LightObjects);
-}
-std::unique_ptr<ILensFlareHandler> VehiclePoliceLightObject::CreateParticleHandler() const {
-  return std::make_unique<ParticleSystemLightHandler>(LightObjects);
+void VehicleLightObject::CreateParticleHandler() { m_Particle = std::make_unique<ParticleLight>(LightObjects); }
+void VehiclePoliceLightObject::CreateParticleHandler() {
+  m_HandlerLensFlare = std::make_unique<ParticleSystemLightHandler>(LightObjects);
 }
 
 void VehicleLightObject::On(bool force) {
@@ -274,14 +271,14 @@ void VehicleLightObject::Show(bool lit, bool force) {
   const std::vector<ILightObject*> others = m_AdditionalLightObjects;  // they may sign off meanwhile
   if (lit) {
     m_HandlerLight->On(force);
-    m_Particle->On();
-    m_HandlerLensFlare->On();
+    if (m_Particle) m_Particle->On();
+    if (m_HandlerLensFlare) m_HandlerLensFlare->On();
     for (ILightObject* other : others) other->On(force);
     OnLightOn();
   } else {
     m_HandlerLight->Off(force);
-    m_Particle->Off();
-    m_HandlerLensFlare->Off();
+    if (m_Particle) m_Particle->Off();
+    if (m_HandlerLensFlare) m_HandlerLensFlare->Off();
     for (ILightObject* other : others) other->Off(force);
     OnLightOff();
   }

@@ -186,7 +186,9 @@ class VehicleLightObject {  // a group
 
  protected:
   virtual float FirstDelay() const { return 0; }  // seconds before a blinking group lights first
-  virtual std::unique_ptr<ILensFlareHandler> CreateParticleHandler() const;
+  virtual void CreateParticleHandler();
+  std::unique_ptr<ParticleLight> m_Particle;              // of a car's own lamps
+  std::unique_ptr<ILensFlareHandler> m_HandlerLensFlare;  // of a police flasher's
 
  private:
   void CopySettings(const VehicleLightObject& other);
@@ -196,7 +198,6 @@ class VehicleLightObject {  // a group
 
   VehicleLights* m_VehicleLights = nullptr;
   std::unique_ptr<ILightHandler> m_HandlerLight;
-  std::unique_ptr<ILensFlareHandler> m_Particle, m_HandlerLensFlare;
   engine::RoutineHandle m_ReapeatingSteprun;
   std::function<void(bool)> m_OnSwitch;
   std::vector<ILightObject*> m_AdditionalLightObjects;
@@ -210,7 +211,7 @@ class VehiclePoliceLightObject final : public VehicleLightObject {
 
  private:
   float FirstDelay() const override { return Delay; }
-  std::unique_ptr<ILensFlareHandler> CreateParticleHandler() const override;
+  void CreateParticleHandler() override;
 };
 
 }  // namespace Light
