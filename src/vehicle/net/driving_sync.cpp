@@ -93,8 +93,14 @@ void MultiplayerVehicleControlSync::OnPhysicsStep() {
     Follow(engine::loop.Time.FixedStep);
 }
 
+// Where its owner has driven on to since his last state.
+engine::Vec3 MultiplayerVehicleControlSync::Expected() const {
+  if (m_IsStopped || m_State.IsPaused) return m_State.Position;
+  return m_State.Position + m_State.Velocity * (float(engine::loop.Time.Game) - m_StateClock.Time);
+}
+
 bool MultiplayerVehicleControlSync::IsFar() const {
-  return engine::Distance(Vehicle->Object().Position(), m_State.Position) >= JumpDistance;
+  return engine::Distance(Vehicle->Object().Position(), Expected()) >= JumpDistance;
 }
 
 // Metres a second at which not even nitro pushes this model on.
@@ -109,9 +115,7 @@ void MultiplayerVehicleControlSync::Follow(float step) {
   engine::RigidBody& body = *Vehicle->CarController->RB;
   Vehicle->ServerCloneVelocity = m_State.Velocity;
   if (!IsFar()) {
-    const float elapsed = float(engine::loop.Time.Game) - m_StateClock.Time;
-    const engine::Vec3 predicted = m_State.Position + m_State.Velocity * elapsed;
-    const engine::Vec3 glide = (predicted - car.Position()) * (step * m_SpeedInterpolationPosition);
+    const engine::Vec3 glide = (Expected() - car.Position()) * (step * m_SpeedInterpolationPosition);
     const engine::Vec3 roll = body.Velocity() * step;  // which comes on top
     car.SetPose(
         car.Position() + engine::ClampLength(glide + roll, TopSpeed() * step) - roll,

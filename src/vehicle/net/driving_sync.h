@@ -44,6 +44,7 @@ class MultiplayerVehicleControlSync : public BaseVehicleMultiplayerComponent,
   void Measure();
   void Follow(float step);
   void Hold();
+  engine::Vec3 Expected() const;
   bool IsFar() const;
   float TopSpeed() const;
 

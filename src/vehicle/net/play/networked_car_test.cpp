@@ -392,7 +392,17 @@ TEST_CASE("a copy that is new, jumps, or is to be faster than its model, rams no
   CHECK(Distance(victim.Object().Position(), {}) < 0.1f);
   CHECK(victim.CarController->EngineHealth() == 1);
   for (int i = 0; i < 18; ++i) says(200, 0);
-  CHECK_FALSE(copy->GetSyncComponent<MultiplayerVehiclePassiveMode>()->VehiclePassiveMode->IsPassive);
+  auto isPassive = [&] {
+    return copy->GetSyncComponent<MultiplayerVehiclePassiveMode>()->VehiclePassiveMode->IsPassive;
+  };
+  CHECK_FALSE(isPassive());
+  // A fast car whose states stay away for a moment has not jumped.
+  const float fast = view->Vehicle->CarController->Engine().BoostSpeedLimitMetersPerSecond();
+  for (int i = 0; i < 36; ++i) says(200 + float(i) * fast / 12, fast);
+  CHECK_FALSE(isPassive());
+  owner.Net.Client->IsQueueRunning = false;
+  play.Step(18 / fast);
+  CHECK_FALSE(isPassive());
 }
 
 TEST_CASE("whoever takes a longer car between parked friends moves none of them") {
