@@ -40,6 +40,11 @@ void UiPointerIcon::Init(engine::ui::Picture inCamViewTarget, engine::ui::Pictur
   m_ImageInCamViewTarget->Show(inCamViewTarget);
   m_ImageOutOfCamViewArrow->Show(outOfCamViewArrow);
   m_ImageOutOfCamViewTarget->Show(outOfCamViewTarget);
+  // The pool may have taken it back while it grew or shrank.
+  m_ScaleSteprun.Stop();
+  IsShow = true;
+  m_Content->Object().SetActive(true);
+  m_Content->SetScale(1);
 }
 void UiPointerIcon::Show() {
   if (IsShow) return;
