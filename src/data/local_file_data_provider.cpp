@@ -38,7 +38,7 @@ LocalFileDataProvider::LocalFileDataProvider(const std::string& folder, const st
   m_Connections += engine::world.OnQuit.Add([this] {
     if (IsDirty()) ForceSave();
   });
-  SaveLoopAsync(m_CtsSaveLoop.Token()).Detach();
+  SaveLoopAsync(_ctsSaveLoop.Token()).Detach();
 }
 
 LocalFileDataProvider::~LocalFileDataProvider() { DisposeProvider(); }
@@ -162,7 +162,7 @@ void LocalFileDataProvider::SetAside() {
 void LocalFileDataProvider::DisposeProvider() {
   if (std::exchange(m_Disposed, true)) return;
   m_File->Close();  // a write that still waits for its thread must not come after those of the next store
-  m_CtsSaveLoop.Cancel();
+  _ctsSaveLoop.Cancel();
   m_Connections.Clear();
   m_Data.Clear();
 }

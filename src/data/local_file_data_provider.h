@@ -64,7 +64,7 @@ class LocalFileDataProvider : public ISaveProvider {
   std::shared_ptr<OrderedFile> m_File;
   uint64_t m_Changes = 0;
   bool m_IsAside, m_Disposed = false;
-  engine::CancelSource m_CtsSaveLoop;
+  engine::CancelSource _ctsSaveLoop;
   engine::Connections m_Connections;
 };
 

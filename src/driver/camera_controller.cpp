@@ -164,19 +164,19 @@ float CameraController::GetCurrentVehicleSize() const {
 }
 
 void CameraController::SetControl(bool control) {
-  m_IsControl = control;
+  _isControl = control;
   OnChangeCameraControl(control);
 }
 void CameraController::StopCameraControl() {
-  if (m_IsControl) SetControl(false);
+  if (_isControl) SetControl(false);
 }
 void CameraController::ResumeCameraControl() {
-  if (m_IsControl) return;
+  if (_isControl) return;
   SetControl(true);
   UpdateActiveCamera(true);
 }
 void CameraController::SetCameraPositionAndRotation(const Vec3& position, const Quat& rotation) {
-  if (!m_IsControl) CameraParentTransform->SetPose(position, rotation);
+  if (!_isControl) CameraParentTransform->SetPose(position, rotation);
 }
 void CameraController::SetCameraFOV(float fov) {
   if (MainCamera) MainCamera->FieldOfView = fov;
@@ -200,14 +200,14 @@ Vec3 CameraController::TargetPoint() {
 }
 
 void CameraController::OnPhysicsStep() {
-  if (!m_IsControl || !Car) return;
+  if (!_isControl || !Car) return;
   float rate = ActivePreset().GForceLerp + (ActivePreset().IsFirstPerson && Car->InBoost ? 0.01f : 0);
   CarSpeedDelta = Lerp(CarSpeedDelta, Car->CurrentSpeed - PrevCarSpeed, rate);
   PrevCarSpeed = Car->CurrentSpeed;
 }
 
 void CameraController::OnLateUpdate() {
-  if (!m_IsControl || !Car) return;
+  if (!_isControl || !Car) return;
   float delta = loop.Time.Delta;
   const CameraPreset& view = ActivePreset();
   ChooseView(delta);

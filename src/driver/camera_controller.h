@@ -81,7 +81,7 @@ class CameraController : public InitializePlayer {
   float GetCurrentVehicleSize() const;
   void OnResetCar();
 
-  bool IsControl() const { return m_IsControl; }
+  bool IsControl() const { return _isControl; }
   engine::Vec3 TargetPoint();
   const CameraPreset& ActivePreset() const;
   bool CameraWasRotatedManually() const { return TimerAfterMouseMove > 0; }
@@ -109,7 +109,7 @@ class CameraController : public InitializePlayer {
   engine::Quat WantedPivot() const;
   std::string IndexKey() const { return "CameraIndex" + std::to_string(PlayerIndex); }
 
-  bool m_IsControl = true;
+  bool _isControl = true;
   float m_ReturnCameraHorizontalSmoothTime = 0.1f, m_ReturnCameraHorizontalSmoothTimeOnDrive = 0.1f;
   float TimerAfterMouseMove = 0, TargetHorizontalRotation = 0, TargetVerticalRotation = 0,
         LimitedHorizontalRotation = 0;

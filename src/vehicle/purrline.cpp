@@ -15,7 +15,7 @@ DESCRIBE(Purrline) {
   FIELDS(m_Engine, volume, m_Channel, destroyAudioSources, gasPedalValueSetting, gasPedalSimSpeed, maxRPMLimit,
          pitchMultiplier, optimisationLevel, dopplerLevel, spatialBlend, audioRolloffMode, minDistance, maxDistance,
          useRPMLimit, enableReverseGear, carMaxSpeedReverse, engineShakeSetting, shakeLenghtSetting, shakeLength,
-         shakeVolumeChange, randomChance, m_EndRange);
+         shakeVolumeChange, randomChance, _endRange);
   FIELDS(idleClipContainer, lowOnClipContainer, lowOffClipContainer, medOnClipContainer, medOffClipContainer,
          highOnClipContainer, highOffClipContainer, maxRPMClipContainer, reversingClipContainer, idleVolCurve,
          idlePitchCurve, lowVolCurve, lowPitchCurve, medVolCurve, medPitchCurve, highVolCurve, highPitchCurve,
@@ -100,8 +100,8 @@ void Purrline::OnStart() {
 
 void Purrline::UpdateStartRange() {
   shakeVolumeChangeDetect = shakeVolumeChange;
-  m_OscillateRange = (m_EndRange - (1 - shakeVolumeChange)) * 0.5f;
-  m_OscillateOffset = (1 - shakeVolumeChange) + m_OscillateRange;
+  _oscillateRange = (_endRange - (1 - shakeVolumeChange)) * 0.5f;
+  _oscillateOffset = (1 - shakeVolumeChange) + _oscillateRange;
 }
 
 void Purrline::StopSource(AudioSourceWrapper& source) {
@@ -158,8 +158,8 @@ void Purrline::Oscillate() {
   auto rate = [&] {
     return shakeLenghtSetting == ShakeLenghtType::Fix ? shakeLength : float(engine::random.Range(10, 100));
   };
-  gasPedalValue = m_OscillateOffset + m_OscillateRange * std::sin(time * rate() * clipsValue);
-  clipsValue2 = revs + std::sin(time * rate()) * m_OscillateRange / 10;
+  gasPedalValue = _oscillateOffset + _oscillateRange * std::sin(time * rate() * clipsValue);
+  clipsValue2 = revs + std::sin(time * rate()) * _oscillateRange / 10;
 }
 
 void Purrline::FollowThrottle() {

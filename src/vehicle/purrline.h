@@ -41,7 +41,7 @@ class Purrline : public engine::Component {
   engine::Ref<AudioSourceWrapper> audioSourceProtoform;
   EngineShake engineShakeSetting = EngineShake::Off;
   ShakeLenghtType shakeLenghtSetting = ShakeLenghtType::Fix;
-  float shakeLength = 50, shakeVolumeChange = 0.35f, randomChance = 0.5f, m_EndRange = 1;
+  float shakeLength = 50, shakeVolumeChange = 0.35f, randomChance = 0.5f, _endRange = 1;
 
   // Curves run over the engine's speed, 0 to 1. Clips and curves that content leaves out come from `m_Engine`.
   AudioClipContainer idleClipContainer, lowOnClipContainer, lowOffClipContainer, medOnClipContainer,
@@ -114,7 +114,7 @@ class Purrline : public engine::Component {
   engine::ClipSet m_Engine;
   bool alreadyDestroyed = false;
   float clipsValue2 = 0;
-  float shakeVolumeChangeDetect = 0, m_OscillateRange = 0, m_OscillateOffset = 0, lenght = 0, randomShakingValue = 0;
+  float shakeVolumeChangeDetect = 0, _oscillateRange = 0, _oscillateOffset = 0, lenght = 0, randomShakingValue = 0;
 };
 
 // Tells the engine sound what its car does.

@@ -16,8 +16,8 @@ DESCRIBE(VehicleSFX) {
   FIELDS(LowSuspensionForce, MediumSuspensionForce, HighSuspensionForce, MinTimeBetweenSuspensionSounds, GroundSounds,
          MinTimeBetweenCollisions, DefaultMagnitudeDivider, CollisionEvents, FrictionEvents, PlayFrictionTime,
          m_Channel);
-  FIELDS(m_LowSuspensionClip, m_MediumSuspensionClip, m_HighSuspensionClip, m_DefaultCollisionClip,
-         m_DefaultFrictionClip, m_EasyShardsClip, m_MediumShardsClip, m_HardShardsClip);
+  FIELDS(_lowSuspensionClip, _mediumSuspensionClip, _highSuspensionClip, _defaultCollisionClip, _defaultFrictionClip,
+         _easyShardsClip, _mediumShardsClip, _hardShardsClip);
   FIELDS(WheelsEffectSourceRef, FrictionEffectSourceRef, OtherEffectsSource, OtherEffectsSource3d);
 }
 DESCRIBE(CarSFX) {
@@ -27,19 +27,18 @@ DESCRIBE(CarSFX) {
 }
 
 void VehicleSFX::OnCreate() {
-  m_Vehicle = Object().GetInParents<VehicleController>();
-  if (!m_Vehicle) {
+  _vehicle = Object().GetInParents<VehicleController>();
+  if (!_vehicle) {
     LogError("[{}] VehicleSFX without VehicleController in parent", Object().Name);
     return SetEnabled(false);
   }
-  m_LevelStart = loop.Time.Game;
+  _levelStart = loop.Time.Game;
   for (AudioSourceWrapper* source : Object().GetAllInChildren<AudioSourceWrapper>())
     source->channel(MixerChannel(m_Channel));
   if (Works(OtherEffectsSource))
-    m_Vehicle->CollisionAction.Add(this, [this](VehicleController&, const Collision& hit) { OnCollision(hit); });
+    _vehicle->CollisionAction.Add(this, [this](VehicleController&, const Collision& hit) { OnCollision(hit); });
   if (Works(FrictionEffectSourceRef))
-    m_Vehicle->CollisionStayAction.Add(this,
-                                       [this](VehicleController&, const Collision& hit) { OnCollisionStay(hit); });
+    _vehicle->CollisionStayAction.Add(this, [this](VehicleController&, const Collision& hit) { OnCollisionStay(hit); });
 }
 
 void VehicleSFX::OnUpdate() {
@@ -78,14 +77,14 @@ GroundSound& VehicleSFX::SoundOf(GroundType type) {
 }
 
 void VehicleSFX::UpdateWheels() {
-  for (auto& wheel : m_Vehicle->Wheels) {
+  for (auto& wheel : _vehicle->Wheels) {
     if (wheel->IsDead()) continue;
     GroundSound& sound =
         SoundOf(wheel->CurrentGroundConfig ? wheel->CurrentGroundConfig->GroundType : GroundType::Default);
     ++sound.WheelsCount;
     sound.Slip = std::max(sound.Slip, wheel->SlipNormalized);
   }
-  float speedFactor = Clamp01(m_Vehicle->CurrentSpeed / 30);
+  float speedFactor = Clamp01(_vehicle->CurrentSpeed / 30);
   for (auto& [type, sound] : WheelSounds) {
     if (!sound.Source) continue;
     bool slips = sound.Slip >= 0.9f;
@@ -108,17 +107,17 @@ void VehicleSFX::UpdateWheels() {
 }
 
 void VehicleSFX::OnPhysicsStep() {
-  if (loop.Time.Game - m_LevelStart < 0.5) return;
-  const AudioClipContainer* clips[] = {&m_LowSuspensionClip, &m_MediumSuspensionClip, &m_HighSuspensionClip};
+  if (loop.Time.Game - _levelStart < 0.5) return;
+  const AudioClipContainer* clips[] = {&_lowSuspensionClip, &_mediumSuspensionClip, &_highSuspensionClip};
   float thresholds[] = {LowSuspensionForce, MediumSuspensionForce, HighSuspensionForce};
   float force = 0;
-  for (auto& wheel : m_Vehicle->Wheels)
+  for (auto& wheel : _vehicle->Wheels)
     if (!wheel->IsDead()) force = std::max(force, wheel->SuspensionPosDiff * wheel->Rollcore->SuspensionDistance * 10);
   for (int level = 2; level >= 0; --level) {
     if (force < thresholds[level] || clips[level]->IsNull()) continue;
-    if (m_SuspensionTimes[level] >= 0 && loop.Time.Game - m_SuspensionTimes[level] < MinTimeBetweenSuspensionSounds)
+    if (_suspensionTimes[level] >= 0 && loop.Time.Game - _suspensionTimes[level] < MinTimeBetweenSuspensionSounds)
       return;
-    m_SuspensionTimes[level] = loop.Time.Game;
+    _suspensionTimes[level] = loop.Time.Game;
     return PlayOnce(*clips[level], Clamp01(force + 0.4f));
   }
 }
@@ -132,7 +131,7 @@ static const ColissionEvent* FindCollisionSound(const std::vector<ColissionEvent
 }
 
 void VehicleSFX::OnCollision(const Collision& collision) {
-  if (!m_Vehicle->IsVisible()) return;
+  if (!_vehicle->IsVisible()) return;
   double now = loop.Time.Game;
   if (LastCollisionTime >= 0 && now - LastCollisionTime < MinTimeBetweenCollisions) return;
   LastCollisionTime = now;
@@ -140,19 +139,19 @@ void VehicleSFX::OnCollision(const Collision& collision) {
   const ColissionEvent* event = FindCollisionSound(CollisionEvents, collision.Other->Object().Layer, strength);
   float divider =
       event && std::isfinite(event->MaxMagnitudeCollision) ? event->MaxMagnitudeCollision : DefaultMagnitudeDivider;
-  PlayOnce(event ? event->audioClip : m_DefaultCollisionClip, Clamp01(strength / std::clamp(divider, 0.1f, 40.f)));
+  PlayOnce(event ? event->audioClip : _defaultCollisionClip, Clamp01(strength / std::clamp(divider, 0.1f, 40.f)));
 }
 
 void VehicleSFX::OnCollisionStay(const Collision& collision) {
-  if (m_Vehicle->CurrentSpeed < 1) return;
-  if (collision.OtherBody && LengthSquared(collision.OtherBody->Velocity() - m_Vehicle->RB->Velocity()) <= 25) return;
+  if (_vehicle->CurrentSpeed < 1) return;
+  if (collision.OtherBody && LengthSquared(collision.OtherBody->Velocity() - _vehicle->RB->Velocity()) <= 25) return;
   PlayFrictionSound(collision);
 }
 
 void VehicleSFX::PlayFrictionSound(const Collision& collision) {
   const ColissionEvent* event =
       FindCollisionSound(FrictionEvents, collision.Other->Object().Layer, Length(collision.RelativeVelocity));
-  const AudioClipContainer& clip = event ? event->audioClip : m_DefaultFrictionClip;
+  const AudioClipContainer& clip = event ? event->audioClip : _defaultFrictionClip;
   if (clip.IsNull()) return;
   auto found =
       std::find_if(FrictionSounds.begin(), FrictionSounds.end(), [&](auto& data) { return data.Clip == clip; });
@@ -166,7 +165,7 @@ void VehicleSFX::PlayFrictionSound(const Collision& collision) {
 }
 
 void VehicleSFX::UpdateFrictions() {
-  float speedFactor = Clamp01(m_Vehicle->CurrentSpeed / 30);
+  float speedFactor = Clamp01(_vehicle->CurrentSpeed / 30);
   for (FrictionSoundData& friction : FrictionSounds) {
     if (!friction.Source || !friction.Source->isPlaying()) continue;
     float elapsed = float(loop.Time.Game - friction.LastFrictionTime);
@@ -182,12 +181,12 @@ void VehicleSFX::UpdateFrictions() {
 
 void VehicleSFX::PlayGlassShards(GlassShardsType type, const Vec3&) {
   if (type == GlassShardsType::None) return;
-  double& last = m_ShardTimes[int(type) & 3];
+  double& last = _shardTimes[int(type) & 3];
   if (last >= 0 && loop.Time.Real - last <= 0.5) return;
   last = loop.Time.Real;
-  PlayOnce(type == GlassShardsType::Easy     ? m_EasyShardsClip
-           : type == GlassShardsType::Medium ? m_MediumShardsClip
-                                             : m_HardShardsClip);
+  PlayOnce(type == GlassShardsType::Easy     ? _easyShardsClip
+           : type == GlassShardsType::Medium ? _mediumShardsClip
+                                             : _hardShardsClip);
 }
 
 // The player may take the car over in the frame in which its sounds were placed, before they have started.
@@ -201,8 +200,8 @@ void VehicleSFX::RemoveStudioListiner() {
 
 void CarSFX::OnCreate() {  // in time for the start of the engine
   VehicleSFX::OnCreate();
-  if (!m_Vehicle) return;
-  Car = dynamic_cast<CarController*>(m_Vehicle.get());
+  if (!_vehicle) return;
+  Car = dynamic_cast<CarController*>(_vehicle.get());
   if (!Car) {
     LogError("[{}] CarSFX without CarController in parent", Object().Name);
     return SetEnabled(false);

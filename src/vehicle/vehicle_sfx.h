@@ -57,8 +57,8 @@ class VehicleSFX : public engine::Component, public IVehicleSounds {
   std::vector<ColissionEvent> CollisionEvents, FrictionEvents;
   float PlayFrictionTime = 0.5f;
   Drav::AudioChannel m_Channel = Drav::AudioChannel::Default;
-  AudioClipContainer m_LowSuspensionClip, m_MediumSuspensionClip, m_HighSuspensionClip, m_DefaultCollisionClip,
-      m_DefaultFrictionClip, m_EasyShardsClip, m_MediumShardsClip, m_HardShardsClip;
+  AudioClipContainer _lowSuspensionClip, _mediumSuspensionClip, _highSuspensionClip, _defaultCollisionClip,
+      _defaultFrictionClip, _easyShardsClip, _mediumShardsClip, _hardShardsClip;
 
   void PlayGlassShards(GlassShardsType type, const engine::Vec3& position) override;
   void AddStudioListiner() override;
@@ -72,7 +72,7 @@ class VehicleSFX : public engine::Component, public IVehicleSounds {
   void PlayOnce(const AudioClipContainer& clip, float volume = 1);
   static bool Works(const engine::Ref<AudioSourceWrapper>& source) { return source->Object().Active(); }
   AudioSourceWrapper& CopyOf(const AudioSourceWrapper& source);
-  engine::Ref<VehicleController> m_Vehicle;
+  engine::Ref<VehicleController> _vehicle;
 
  private:
   struct FrictionSoundData {
@@ -89,8 +89,8 @@ class VehicleSFX : public engine::Component, public IVehicleSounds {
 
   std::map<GroundType, GroundSound> WheelSounds;
   std::vector<FrictionSoundData> FrictionSounds;
-  double m_SuspensionTimes[3] = {-1, -1, -1}, m_ShardTimes[4] = {-1, -1, -1, -1}, LastCollisionTime = -1;
-  double m_LevelStart = 0;
+  double _suspensionTimes[3] = {-1, -1, -1}, _shardTimes[4] = {-1, -1, -1, -1}, LastCollisionTime = -1;
+  double _levelStart = 0;
 };
 
 class CarSFX : public VehicleSFX {

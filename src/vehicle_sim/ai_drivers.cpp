@@ -45,23 +45,23 @@ float SpeedForTurn(const BaseAIConfig& config, float angle, float speedLimit) {
 StuckWatch::Advice StuckWatch::Watch(const BaseAIConfig& config, bool wantsToDrive, float speed, double now,
                                      float step) {
   if (!wantsToDrive || speed >= 1) {
-    m_ReverseTimer = 0;
+    ReverseTimer = 0;
     return Advice::Drive;
   }
-  m_ReverseTimer += step;
-  if (m_ReverseTimer < config.ReverseWaitTime) return Advice::Drive;
-  m_ReverseTimer = 0;
-  if (now - m_LastReverseTime <= config.BetweenReverseTimeForReset) return Advice::Reset;
+  ReverseTimer += step;
+  if (ReverseTimer < config.ReverseWaitTime) return Advice::Drive;
+  ReverseTimer = 0;
+  if (now - LastReverseTime <= config.BetweenReverseTimeForReset) return Advice::Reset;
   BackOut();
   return Advice::Reverse;
 }
 
 bool StuckWatch::StillReversing(const BaseAIConfig& config, double now, float step) {
-  m_ReverseTimer += step;
-  if (m_ReverseTimer < config.ReverseTime) return true;
+  ReverseTimer += step;
+  if (ReverseTimer < config.ReverseTime) return true;
   m_Reverse = false;
-  m_ReverseTimer = 0;
-  m_LastReverseTime = now;
+  ReverseTimer = 0;
+  LastReverseTime = now;
   return false;
 }
 

@@ -65,13 +65,13 @@ class StuckWatch {
   enum class Advice { Drive, Reverse, Reset };
   Advice Watch(const BaseAIConfig& config, bool wantsToDrive, float speed, double now, float step);
   bool Reversing() const { return m_Reverse; }
-  void BackOut() { m_Reverse = true, m_ReverseTimer = 0; }
+  void BackOut() { m_Reverse = true, ReverseTimer = 0; }
   bool StillReversing(const BaseAIConfig& config, double now, float step);  // false: it just ended
 
  private:
   bool m_Reverse = false;
-  float m_ReverseTimer = 0;
-  double m_LastReverseTime = -1000;
+  float ReverseTimer = 0;
+  double LastReverseTime = -1000;
 };
 
 class BaseAIControl : public engine::Component, public ICarControl {

@@ -26,32 +26,32 @@ void DetachableObject::OnStart() {
   for (DamageableObject* part : Object().GetAllInChildren<DamageableObject>(false)) m_DestroyableChilds.push_back(part);
   for (Collider* collider : Object().GetAllInChildren<Collider>()) {
     auto* mesh = CachedMeshesMeshCollidersBeetwenLoseAndDetach ? dynamic_cast<MeshCollider*>(collider) : nullptr;
-    m_CollidersWithState.push_back({collider, collider->Enabled(), mesh ? mesh->Mesh() : nullptr});
+    CollidersWithState.push_back({collider, collider->Enabled(), mesh ? mesh->Mesh() : nullptr});
   }
-  m_ParentBody = TransformExtensions::GetTopmostParentComponent<RigidBody>(Object());
+  ParentBody = TransformExtensions::GetTopmostParentComponent<RigidBody>(Object());
   m_VehicleDamageController = Object().GetInParents<VehicleDamageController>();
   if (m_VehicleDamageController) m_Vehicle = m_VehicleDamageController->Get<VehicleController>();
-  if (!m_InitialParent) {
+  if (!InitialParent) {
     m_InitialPos = Object().LocalPosition();
-    m_InitialRot = Object().LocalRotation();
+    InitialRot = Object().LocalRotation();
   }
-  m_InitialParent = Object().Parent();
-  m_LooseHealth = LooseForce;
+  InitialParent = Object().Parent();
+  LooseHealth = LooseForce;
   m_Started = true;
   if (LooseForce == 0) SetAsLoose();
 }
 
 void DetachableObject::SetInitialTransformData(const Vec3& pos, const Vec3& rot) {
   m_InitialPos = pos;
-  m_InitialRot = Quat::Euler(rot);
-  m_InitialParent = Object().Parent();
+  InitialRot = Quat::Euler(rot);
+  InitialParent = Object().Parent();
 }
 
 void DetachableObject::SetDamageForce(float force) {
   if (m_IsLoose || LooseForce <= 0) return;
   if (UseLoseHealth) {
-    m_LooseHealth -= force;
-    if (m_LooseHealth <= 0) SetAsLoose();
+    LooseHealth -= force;
+    if (LooseHealth <= 0) SetAsLoose();
   } else if (force >= LooseForce) {
     SetAsLoose();
   }
@@ -61,9 +61,9 @@ void DetachableObject::SetAsLoose() {
   if (m_IsLoose || !m_Started) return;
   m_IsLoose = true;
   Vec3 velocity, spin;
-  if (m_ParentBody) {  // before the panel leaves its body
-    velocity = m_ParentBody->VelocityAt(Object().Position());
-    spin = m_ParentBody->AngularVelocity();
+  if (ParentBody) {  // before the panel leaves its body
+    velocity = ParentBody->VelocityAt(Object().Position());
+    spin = ParentBody->AngularVelocity();
   }
   RigidBody& body = Object().GetOrAdd<RigidBody>();
   m_Body = body;
@@ -71,11 +71,11 @@ void DetachableObject::SetAsLoose() {
   body.SetDamping(Drag, AngularDrag);
   body.SetInterpolated(Interpolation);
   if (DisableCollidersBeetwenLoseAndDetach)
-    for (auto& state : m_CollidersWithState)
+    for (auto& state : CollidersWithState)
       if (state.Collider) state.Collider->SetEnabled(false);
 
-  if (m_ParentBody) {
-    m_ParentBody->SetMass(std::max(m_ParentBody->Mass() - Mass, 1.f));
+  if (ParentBody) {
+    ParentBody->SetMass(std::max(ParentBody->Mass() - Mass, 1.f));
     body.SetVelocity(velocity);
     body.SetAngularVelocity(spin);
     if (!Joints.empty()) HangOnParent(body);
@@ -84,7 +84,7 @@ void DetachableObject::SetAsLoose() {
   }
   // What the hanging panel hits counts as a hit on the car.
   body.OnCollisionEnter.Add(this, [this](const Collision& collision) {
-    if (!m_IsLoose || m_IsDetached || (collision.OtherBody && collision.OtherBody == m_ParentBody.get())) return;
+    if (!m_IsLoose || m_IsDetached || (collision.OtherBody && collision.OtherBody == ParentBody.get())) return;
     if (m_VehicleDamageController) m_VehicleDamageController->TakeCollision(collision);
     if (m_Vehicle) m_Vehicle->TakeCollision(collision);
   });
@@ -93,16 +93,16 @@ void DetachableObject::SetAsLoose() {
 }
 
 void DetachableObject::HangOnParent(RigidBody& body) {
-  m_ChosenJoint = engine::random.Pick(Joints);
-  const PartJoint& part = m_ChosenJoint;
+  chosenJoint = engine::random.Pick(Joints);
+  const PartJoint& part = chosenJoint;
   m_Hinge = Object().Add<HingeJoint>([&](HingeJoint& hinge) {
-    hinge.Connected = m_ParentBody;
+    hinge.Connected = ParentBody;
     hinge.Anchor = part.hingeAnchor;
     hinge.Axis = part.hingeAxis;
     // Where the anchor was in the car before anything bent.
-    SceneObject* parent = m_InitialParent.get();
-    Vec3 anchor = m_InitialPos + m_InitialRot * part.hingeAnchor;
-    if (parent) hinge.ConnectedAnchor = m_ParentBody->Object().ToLocal(parent->ToWorld(anchor));
+    SceneObject* parent = InitialParent.get();
+    Vec3 anchor = m_InitialPos + InitialRot * part.hingeAnchor;
+    if (parent) hinge.ConnectedAnchor = ParentBody->Object().ToLocal(parent->ToWorld(anchor));
     hinge.UseLimits = part.useLimits;
     hinge.MinLimit = part.minLimit;
     hinge.MaxLimit = part.maxLimit;
@@ -111,7 +111,7 @@ void DetachableObject::HangOnParent(RigidBody& body) {
     hinge.Spring = {part.springForce, part.springDamper, part.springTargetPosition};
     if (FallsOffByItself()) hinge.BreakForce = BreakForce;
   });
-  if (SceneObject* parent = Object().Parent()) m_OnStartJointPos = parent->ToLocal(Object().ToWorld(part.hingeAnchor));
+  if (SceneObject* parent = Object().Parent()) OnStartJointPos = parent->ToLocal(Object().ToWorld(part.hingeAnchor));
 }
 
 // Off a copy of another player's car it falls when it has fallen off that car.
@@ -121,20 +121,20 @@ bool DetachableObject::Drifted() const {
   if (!m_Hinge) return true;
   SceneObject* parent = Object().Parent();
   if (!parent) return false;
-  Vec3 way = parent->ToWorld(m_OnStartJointPos) - Object().ToWorld(m_ChosenJoint.hingeAnchor);
+  Vec3 way = parent->ToWorld(OnStartJointPos) - Object().ToWorld(chosenJoint.hingeAnchor);
   return LengthSquared(way) > 0.25f;
 }
 
 void DetachableObject::OnUpdate() {
   if (!m_IsLoose || m_RepairSteprun.Running()) return;  // a repair takes the hinge a frame before the panel is back
-  if (!m_ChildsIsDestroyed) {                           // glass and lamps go with their panel
-    m_ChildsIsDestroyed = true;
+  if (!ChildsIsDestroyed) {                             // glass and lamps go with their panel
+    ChildsIsDestroyed = true;
     for (auto& part : m_DestroyableChilds)
       if (part) part->Kill();
   }
   const bool drifted = FallsOffByItself() && Drifted();
-  if (m_Hinge && m_ChosenJoint.UseDetachSpeed && m_Vehicle) {
-    const PartJoint& part = m_ChosenJoint;
+  if (m_Hinge && chosenJoint.UseDetachSpeed && m_Vehicle) {
+    const PartJoint& part = chosenJoint;
     float speed = m_Vehicle->CurrentSpeed;
     int direction = part.carDirection * m_Vehicle->VehicleDirection();
     float share = part.maxDetachSpeed > 0 ? Clamp01(speed / part.maxDetachSpeed) : 0;
@@ -142,11 +142,11 @@ void DetachableObject::OnUpdate() {
     m_Hinge->Spring.Target = direction < 0 ? part.springTargetPosition : part.springTargetPositionMaxSpeed;
     m_Hinge->UseSpring = true;
     if (direction >= 0 && speed > part.maxDetachSpeed) {
-      m_DetachTimer += loop.Time.Delta;
-      if ((FallsOffByItself() && m_DetachTimer >= part.DetachTime) || drifted) OnJointBreak();
+      DetachTimer += loop.Time.Delta;
+      if ((FallsOffByItself() && DetachTimer >= part.DetachTime) || drifted) OnJointBreak();
       return;
     }
-    m_DetachTimer = 0;
+    DetachTimer = 0;
   }
   if (drifted) OnJointBreak();
 }
@@ -160,7 +160,7 @@ void DetachableObject::OnJointBreak() {
     world.Destroy(m_Hinge.get());
     if (m_Body) m_Body->SetVelocity(m_Body->Velocity() * 0.5f);
   }
-  for (auto& state : m_CollidersWithState)
+  for (auto& state : CollidersWithState)
     if (state.Collider) state.Collider->SetEnabled(true);
   RestoreColliders(false);
   Object().SetParent(nullptr);
@@ -173,7 +173,7 @@ void DetachableObject::OnJointBreak() {
 }
 
 void DetachableObject::RestoreColliders(bool states) {
-  for (auto& state : m_CollidersWithState) {
+  for (auto& state : CollidersWithState) {
     if (!state.Collider) continue;
     if (states) state.Collider->SetEnabled(state.Enabled);
     if (state.Mesh) static_cast<MeshCollider*>(state.Collider.get())->SetMesh(state.Mesh);
@@ -193,18 +193,18 @@ Routine DetachableObject::Repair() {
   if (m_Body && LooseForce > 0) world.Destroy(m_Body.get());
   co_await NextFrame();
   SetEnabled(true);
-  m_IsLoose = m_IsDetached = m_ChildsIsDestroyed = false;
-  m_DetachTimer = 0;
-  Object().SetParent(m_InitialParent.get());
+  m_IsLoose = m_IsDetached = ChildsIsDestroyed = false;
+  DetachTimer = 0;
+  Object().SetParent(InitialParent.get());
   Object().SetLocalPosition(m_InitialPos);
-  Object().SetLocalRotation(m_InitialRot);
+  Object().SetLocalRotation(InitialRot);
   Object().SetLocalScale(Vec3::One);
   // The car may have become passive, or solid again, while the panel lay on the road.
-  if (m_InitialParent) OtherExtentions::SetLayerRecursively(Object(), m_InitialParent->Layer);
+  if (InitialParent) OtherExtentions::SetLayerRecursively(Object(), InitialParent->Layer);
   RestoreColliders(true);
   OnRestore();
   OnRestoreAction();
-  m_LooseHealth = LooseForce;
+  LooseHealth = LooseForce;
   if (LooseForce == 0) SetAsLoose();
 }
 

@@ -70,18 +70,18 @@ class DetachableObject : public engine::Component {
   bool FallsOffByItself() const;
   engine::Routine Repair();
 
-  bool m_IsLoose = false, m_IsDetached = false, m_ChildsIsDestroyed = false, m_Started = false;
-  float m_LooseHealth = 0, m_DetachTimer = 0;
-  PartJoint m_ChosenJoint;
-  engine::Vec3 m_OnStartJointPos, m_InitialPos;
-  engine::Quat m_InitialRot;
-  engine::Ref<engine::SceneObject> m_InitialParent;
+  bool m_IsLoose = false, m_IsDetached = false, ChildsIsDestroyed = false, m_Started = false;
+  float LooseHealth = 0, DetachTimer = 0;
+  PartJoint chosenJoint;
+  engine::Vec3 OnStartJointPos, m_InitialPos;
+  engine::Quat InitialRot;
+  engine::Ref<engine::SceneObject> InitialParent;
   engine::Ref<engine::HingeJoint> m_Hinge;
-  engine::Ref<engine::RigidBody> m_ParentBody, m_Body;
+  engine::Ref<engine::RigidBody> ParentBody, m_Body;
   engine::Ref<Kiv::VehicleDamageController> m_VehicleDamageController;
   engine::Ref<VehicleController> m_Vehicle;
   std::vector<engine::Ref<DamageableObject>> m_DestroyableChilds;
-  std::vector<ColliderState> m_CollidersWithState;
+  std::vector<ColliderState> CollidersWithState;
   engine::RoutineHandle m_HideTimer, m_RepairSteprun;
 };
 

@@ -95,8 +95,8 @@ void VehicleController::RestoreVehicle() {
 bool VehicleController::IsVisible(bool forceCheck) {
   if (Vehicle && Vehicle->IsAlwaysVisible()) return true;
   double now = loop.Time.Game;
-  if (!forceCheck && now - m_LastCheckVisibleTime <= 0.5) return m_IsVisible;
-  m_LastCheckVisibleTime = now;
+  if (!forceCheck && now - LastCheckVisibleTime <= 0.5) return m_IsVisible;
+  LastCheckVisibleTime = now;
   return m_IsVisible = std::any_of(BaseViews.begin(), BaseViews.end(),
                                    [](auto& renderer) { return renderer && renderer->Visible(); });
 }

@@ -56,7 +56,7 @@ class VehicleController : public engine::Component {
 
  private:
   void MeasureBounds();
-  double m_LastCheckVisibleTime = 0;
+  double LastCheckVisibleTime = 0;
   bool m_IsVisible = false;
 };
 

@@ -52,7 +52,7 @@ bool DentVertices(std::vector<Vec3>& vertices, const DamageSettings& settings, c
 void VehicleDamageController::OnCreate() {
   m_Vehicle = Get<Kiv::VehicleController>();
   m_Body = Get<RigidBody>();
-  m_InitialMass = m_Body ? m_Body->Mass() : 0;
+  InitialMass = m_Body ? m_Body->Mass() : 0;
   if (DamageDistanceCurve.Empty()) DamageDistanceCurve = Curve::Smooth({{0, 1}, {0.3f, 0.55f}, {1, 0}});
   if (SmoothRestoreCurve.Empty()) SmoothRestoreCurve = Curve::Smooth({{0, 0}, {1, 1}});
   CalculateMeshData();
@@ -137,8 +137,8 @@ void VehicleDamageController::AddDetachableObject(DetachableObject& part) {
   (gone == m_DetachableObjects.end() ? m_DetachableObjects.emplace_back() : *gone) = part;
 }
 void VehicleDamageController::CalculateMoveableObjects() {
-  m_MoveObjects.clear();
-  for (MoveableDO* part : Object().GetAllInChildren<MoveableDO>(true)) m_MoveObjects.push_back(part);
+  MoveObjects.clear();
+  for (MoveableDO* part : Object().GetAllInChildren<MoveableDO>(true)) MoveObjects.push_back(part);
 }
 
 void VehicleDamageController::TakeCollision(const Collision& collision) {
@@ -147,7 +147,7 @@ void VehicleDamageController::TakeCollision(const Collision& collision) {
 }
 
 void VehicleDamageController::TakeContacts(const Collision& collision, bool lasting) {
-  if (int(m_DamageQueue.size()) > MaxDamageQueueCount || !m_Vehicle || !m_Vehicle->IsLocalVehicle) return;
+  if (int(DamageQueue.size()) > MaxDamageQueueCount || !m_Vehicle || !m_Vehicle->IsLocalVehicle) return;
   if (collision.Contacts.empty()) return;
   Vec3 impulse = ClampLength(collision.Impulse * 0.001f, MaxImpulseMagnitude);
   float speed = Length(collision.RelativeVelocity), pressed = Length(impulse);
@@ -167,8 +167,8 @@ void VehicleDamageController::TakeContacts(const Collision& collision, bool last
       force = -force;
       normal = -normal;
     }
-    m_DamageQueue.push_back({contact.Point, force, normal, massFactor, 1 / float(count), contact.Other});
-    if (EnableLogAndGizmo) DrawGizmo(m_DamageQueue.back());
+    DamageQueue.push_back({contact.Point, force, normal, massFactor, 1 / float(count), contact.Other});
+    if (EnableLogAndGizmo) DrawGizmo(DamageQueue.back());
   }
   if (!lasting) CheckDamageQueue();
 }
@@ -185,17 +185,17 @@ void VehicleDamageController::DrawGizmo(const DamageData& data) const {
 void VehicleDamageController::OnPhysicsStep() { CheckDamageQueue(); }
 
 void VehicleDamageController::CheckDamageQueue() {
-  for (int i = 0; i < MaxContactPoints && !m_DamageQueue.empty(); ++i) {
-    DamageData data = m_DamageQueue.front();
-    m_DamageQueue.pop_front();
+  for (int i = 0; i < MaxContactPoints && !DamageQueue.empty(); ++i) {
+    DamageData data = DamageQueue.front();
+    DamageQueue.pop_front();
     DoSetDamage(data).Detach();
   }
   if (m_RestoresSmoothly) {  // which shows the meshes anyway
-    m_NeedFinalizeInThisFrame = false;
+    NeedFinalizeInThisFrame = false;
     return;
   }
   ShowDents();
-  if (!std::exchange(m_NeedFinalizeInThisFrame, false) || !DamagablePartsEnabled) return;
+  if (!std::exchange(NeedFinalizeInThisFrame, false) || !DamagablePartsEnabled) return;
   for (size_t i = 0; i < m_DamageableObjects.size(); ++i) m_DamageableObjects[i].ApplyDamage();
 }
 
@@ -210,7 +210,7 @@ Task<void> VehicleDamageController::DoSetDamage(DamageData data) {
   auto weight = [&](float square) { return square < squareRadius ? DamageDistanceCurve(square / squareRadius) : -1; };
 
   if (DamagablePartsEnabled) {
-    for (auto& part : m_MoveObjects) {  // with the meshes, or wheels would stand before the dented body
+    for (auto& part : MoveObjects) {  // with the meshes, or wheels would stand before the dented body
       if (!part || part->IsDead()) continue;
       float share = weight(LengthSquared(part->CenterPoint() - data.DamagePoint));
       if (share >= 0)
@@ -238,7 +238,7 @@ Task<void> VehicleDamageController::DoSetDamage(DamageData data) {
     }
   }
   OnDamageAction(data);
-  m_NeedFinalizeInThisFrame = true;
+  NeedFinalizeInThisFrame = true;
 }
 
 void VehicleDamageController::Remember(const DamageData& data) {
@@ -328,13 +328,13 @@ void VehicleDamageController::RestoreImmediately(bool moveCar) {
     if (part) part->RestoreObject();
   for (auto& entry : m_DamageableObjects)
     if (entry.DamageableObject) entry.DamageableObject->RestoreObject();
-  for (auto& part : m_MoveObjects)
+  for (auto& part : MoveObjects)
     if (part) part->RestoreObject();
-  if (m_Body) m_Body->SetMass(m_InitialMass);
+  if (m_Body) m_Body->SetMass(InitialMass);
 }
 
 Routine VehicleDamageController::SmoothRestore(bool moveCar) {
-  m_Body->SetMass(m_InitialMass);
+  m_Body->SetMass(InitialMass);
   m_Body->SetVelocity({});
   m_Body->SetAngularVelocity({});
   m_Body->SetKinematic(true);
@@ -349,7 +349,7 @@ Routine VehicleDamageController::SmoothRestore(bool moveCar) {
     if (m_DetachableObjects[i] && m_DetachableObjects[i]->IsDetached()) co_await Delay(0.1);
     if (m_DetachableObjects[i]) m_DetachableObjects[i]->RestoreObject();
   }
-  for (auto& part : m_MoveObjects)
+  for (auto& part : MoveObjects)
     if (part) part->RestoreObject();
 
   std::vector<std::vector<Vec3>> dented;

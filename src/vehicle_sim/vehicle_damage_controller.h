@@ -123,13 +123,13 @@ class VehicleDamageController : public engine::Component, public DamageSettings 
   std::vector<DamageMeshData> m_DamageableMeshes;
   std::vector<engine::Ref<DetachableObject>> m_DetachableObjects;
   std::vector<DamageableObjectData> m_DamageableObjects;
-  std::vector<engine::Ref<MoveableDO>> m_MoveObjects;
+  std::vector<engine::Ref<MoveableDO>> MoveObjects;
   std::vector<engine::Ref<engine::SceneObject>> m_TornOff;
   engine::Vec3 m_LocalCenterPoint;
-  bool m_IsInited = false, m_NeedFinalizeInThisFrame = false, m_RestoresSmoothly = false;
+  bool m_IsInited = false, NeedFinalizeInThisFrame = false, m_RestoresSmoothly = false;
   bool m_RestoresOnReturn = false;
-  float m_InitialMass = 0;
-  std::deque<DamageData> m_DamageQueue;
+  float InitialMass = 0;
+  std::deque<DamageData> DamageQueue;
   std::vector<DamageData> m_HardestHits;
   engine::RoutineHandle m_SmoothRestore;
   std::function<void()> m_OnRestored;

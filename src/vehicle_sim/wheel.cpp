@@ -38,8 +38,8 @@ void Wheel::OnCreate() {
   MoveableDO::OnCreate();
   if (WheelView) {
     for (auto* child = WheelView->FirstChild(); child; child = child->NextSibling())
-      m_ViewChilds.emplace_back(child, child->LocalRotation());
-    m_InitialParent = WheelView->Parent();
+      ViewChilds.emplace_back(child, child->LocalRotation());
+    InitialParent = WheelView->Parent();
   }
   ChangeGround(GroundDetection::GetDefaultGroundConfig());
   Vehicle->AfterResetVehicleAction.Add(this, &Wheel::OnResetVehicle);
@@ -215,7 +215,7 @@ void Wheel::SetDamage(float damage) {
   damage = GetClampedDamage(damage);
   MoveableDO::SetDamage(damage);
   float bend = InitHealth > 0 ? MaxVisualDamageAngle * damage / InitHealth : 0;
-  for (auto& [child, rotation] : m_ViewChilds)
+  for (auto& [child, rotation] : ViewChilds)
     if (child) child->SetLocalRotation(child->LocalRotation() * Quat::AngleAxis(bend, Vec3::Up));
 }
 
@@ -239,17 +239,17 @@ void Wheel::DoDeath(bool isSeen) {
 
 void Wheel::RestoreObject() {
   m_SteprunLiveTimeAfterDeath.Stop();
-  bool wasOff = WheelView && WheelView->Parent() != m_InitialParent.get();
+  bool wasOff = WheelView && WheelView->Parent() != InitialParent.get();
   Drav::ScenodeExtension::Enable(WheelView.get());
   MoveableDO::RestoreObject();
-  for (auto& [child, rotation] : m_ViewChilds)
+  for (auto& [child, rotation] : ViewChilds)
     if (child) child->SetLocalRotation(rotation);
   SetEnabled(true);
   if (Rollcore) Rollcore->SetEnabled(true);
   if (!wasOff) return;
   if (RigidBody* body = WheelView->Get<RigidBody>()) world.Destroy(body);
   if (Collider* collider = WheelView->GetInChildren<Collider>()) collider->SetEnabled(false);
-  WheelView->SetParent(m_InitialParent.get());
+  WheelView->SetParent(InitialParent.get());
   WheelView->Layer = Object().Layer;
   WheelView->SetLocalScale(Vec3::One);
   WheelView->SetLocalPosition(ViewPlace());

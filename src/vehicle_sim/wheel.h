@@ -88,8 +88,8 @@ class Wheel : public MoveableDO {
   void ApplyAntiRoll();
   float Lean() const;
 
-  std::vector<std::pair<engine::Ref<engine::SceneObject>, engine::Quat>> m_ViewChilds;  // and how they were turned
-  engine::Ref<engine::SceneObject> m_InitialParent;
+  std::vector<std::pair<engine::Ref<engine::SceneObject>, engine::Quat>> ViewChilds;  // and how they were turned
+  engine::Ref<engine::SceneObject> InitialParent;
   engine::RoutineHandle m_SteprunLiveTimeAfterDeath;
   float m_CurrentBrakeTorque = 0, m_BrakeSpeed = 2;
   bool m_HandBraked = false, m_HasOtherWheelsBurnout = false;

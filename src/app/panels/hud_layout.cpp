@@ -63,38 +63,38 @@ DESCRIBE(UIPositioningElementApplier) {}
 DESCRIBE(UIPositioningElementEditor) { FIELDS(_setSavedPositionAfterEvent, _instantUnpin, _timeUnpin, _scaleUnpin); }
 DESCRIBE(UIPositioningElementBlocker) { d.Needs<engine::ui::RectTransform>(); }
 DESCRIBE(UIPositioningMobileSettingsPanel) {
-  FIELDS(m_Panel, m_Buttons, m_SteeringWheel, m_Accelerometer);
+  FIELDS(_panel, _buttons, _steeringWheel, _accelerometer);
   METHOD(ResetLayout);
 }
 
 void UIPositioningDataManager::Initialize() {
   LoadData();
-  m_IsMobile = Kiv::GameSettings::IsMobilePlatform();
-  m_IsInitialized = true;
+  _isMobile = Kiv::GameSettings::IsMobilePlatform();
+  _isInitialized = true;
 }
 std::string UIPositioningDataManager::ModifyID(const std::string& id) const {
-  return (m_IsMobile ? PLATFORM_MOBILE_PREFIX : PLATFORM_PC_PREFIX) + id;
+  return (_isMobile ? PLATFORM_MOBILE_PREFIX : PLATFORM_PC_PREFIX) + id;
 }
 bool UIPositioningDataManager::TryGetPositioningData(const std::string& id, UIPositioningData& data) const {
-  auto found = std::ranges::find(m_Placed, ModifyID(id), &UIPositioningData::uniqueID);
-  data = found == m_Placed.end() ? UIPositioningData() : *found;
+  auto found = std::ranges::find(_datas, ModifyID(id), &UIPositioningData::uniqueID);
+  data = found == _datas.end() ? UIPositioningData() : *found;
   return !data.IsNull();
 }
 void UIPositioningDataManager::SetPositioningData(UIPositioningData data) {
   if (data.IsNull()) return;
   data.uniqueID = ModifyID(data.uniqueID);
-  auto known = std::ranges::find(m_Placed, data.uniqueID, &UIPositioningData::uniqueID);
-  if (known == m_Placed.end())
-    m_Placed.push_back(std::move(data));
+  auto known = std::ranges::find(_datas, data.uniqueID, &UIPositioningData::uniqueID);
+  if (known == _datas.end())
+    _datas.push_back(std::move(data));
   else
     *known = std::move(data);
 }
 void UIPositioningDataManager::RemovePositioningData(const std::string& id) {
-  auto known = std::ranges::find(m_Placed, ModifyID(id), &UIPositioningData::uniqueID);
-  if (known != m_Placed.end()) m_Placed.erase(known);
+  auto known = std::ranges::find(_datas, ModifyID(id), &UIPositioningData::uniqueID);
+  if (known != _datas.end()) _datas.erase(known);
 }
 void UIPositioningDataManager::RemoveAllPositioningDatas(bool onlyPlatform) {
-  std::erase_if(m_Placed, [&](const UIPositioningData& data) {
+  std::erase_if(_datas, [&](const UIPositioningData& data) {
     return !onlyPlatform || data.IsNull() || data.uniqueID.find(ModifyID("")) != std::string::npos;
   });
   InvokeForceUpdatePositioning();
@@ -108,23 +108,23 @@ void UIPositioningDataManager::LoadData() {
   auto json = engine::ParseJson(text, &problem);
   if (json && json->IsNull()) return;
   if (json && engine::FromJson(document, *json))
-    m_Placed = std::move(document.ds);
+    _datas = std::move(document.ds);
   else
     engine::LogError("Error Load Data - UI Positioning!!! Error: {}",
                      json ? "a value is of another kind" : problem.What);
 }
 void UIPositioningDataManager::SaveData() const {
   // An empty list is written, too: the document says that nothing was moved.
-  std::string text = m_Placed.empty() ? "{\"ds\":[]}" : engine::Save(UIPositioningDatas{m_Placed});
+  std::string text = _datas.empty() ? "{\"ds\":[]}" : engine::Save(UIPositioningDatas{_datas});
   GameData::Current().SetString(SAVE_KEY, text);
 }
 
 void UIPositioningDataManager::RegisterBlocker(UIPositioningElementBlocker& blocker) {
   UnregisterBlocker(blocker);
-  m_RegisteredBlockers.push_back(blocker);
+  _registeredBlockers.push_back(blocker);
 }
 void UIPositioningDataManager::UnregisterBlocker(UIPositioningElementBlocker& blocker) {
-  std::erase_if(m_RegisteredBlockers, [&](auto& known) { return !known || known == &blocker; });
+  std::erase_if(_registeredBlockers, [&](auto& known) { return !known || known == &blocker; });
 }
 
 void UIPositioningElementBase::OnStart() { Initialize().Detach(); }
@@ -341,13 +341,13 @@ void UIPositioningElementBlocker::UnregisterBlocker() {
 
 Drav::UI::BasePanel& UIPositioningMobileSettingsPanel::Open() {
   int steering = Drav::GameSettings::Settings::MobileInputInUse();
-  m_Buttons->SetActive(steering == 0);
-  m_SteeringWheel->SetActive(steering == 1);
-  m_Accelerometer->SetActive(steering == 2);
-  m_Panel->SetActive(true);
+  _buttons->SetActive(steering == 0);
+  _steeringWheel->SetActive(steering == 1);
+  _accelerometer->SetActive(steering == 2);
+  _panel->SetActive(true);
   return *this;
 }
-void UIPositioningMobileSettingsPanel::Close() { m_Panel->SetActive(false); }
+void UIPositioningMobileSettingsPanel::Close() { _panel->SetActive(false); }
 void UIPositioningMobileSettingsPanel::ResetLayout() {
   auto* manager = EntryPoint::Get<UIPositioningDataManager>();
   if (!manager) return;

@@ -44,7 +44,7 @@ class UIPositioningDataManager : public engine::Component, public Drav::IInitial
 
   engine::Event<> OnForceUpdatePositioning;
   void Initialize() override;
-  bool IsInitialized() const override { return m_IsInitialized; }
+  bool IsInitialized() const override { return _isInitialized; }
 
   // They take ids without the platform.
   std::string ModifyID(const std::string& id) const;
@@ -58,12 +58,12 @@ class UIPositioningDataManager : public engine::Component, public Drav::IInitial
 
   void RegisterBlocker(UIPositioningElementBlocker& blocker);
   void UnregisterBlocker(UIPositioningElementBlocker& blocker);
-  const std::vector<engine::Ref<UIPositioningElementBlocker>>& GetBlockers() const { return m_RegisteredBlockers; }
+  const std::vector<engine::Ref<UIPositioningElementBlocker>>& GetBlockers() const { return _registeredBlockers; }
 
  private:
-  std::vector<UIPositioningData> m_Placed;
-  std::vector<engine::Ref<UIPositioningElementBlocker>> m_RegisteredBlockers;
-  bool m_IsMobile = false, m_IsInitialized = false;
+  std::vector<UIPositioningData> _datas;
+  std::vector<engine::Ref<UIPositioningElementBlocker>> _registeredBlockers;
+  bool _isMobile = false, _isInitialized = false;
 };
 
 class UIPositioningElementBase : public engine::Component {
@@ -152,14 +152,14 @@ class UIPositioningElementBlocker : public engine::Component {
 class UIPositioningMobileSettingsPanel : public Drav::UI::BasePanel {
   CLASS(UIPositioningMobileSettingsPanel, BasePanel)
  public:
-  bool IsOpen() const override { return m_Panel->ActiveSelf(); }
+  bool IsOpen() const override { return _panel->ActiveSelf(); }
   BasePanel& Open() override;
   void Close() override;
   void ResetLayout();
 
  private:
-  engine::Ref<engine::SceneObject> m_Panel;
-  engine::Ref<engine::SceneObject> m_Buttons, m_SteeringWheel, m_Accelerometer;  // the one in use is shown
+  engine::Ref<engine::SceneObject> _panel;
+  engine::Ref<engine::SceneObject> _buttons, _steeringWheel, _accelerometer;  // the one in use is shown
 };
 
 }  // namespace Kelto::UIPositioningSystem

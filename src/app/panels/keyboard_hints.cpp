@@ -14,18 +14,18 @@ DESCRIBE(KeyboardHintUI) {
 }
 
 void KeyboardHintsController::Initialize() {
-  m_ShowKeyboardHints = GetSavedShowKeyboardHints();
-  m_IsInitialized = true;
+  _showKeyboardHints = GetSavedShowKeyboardHints();
+  _isInitialized = true;
   OnShowKeyboardHintsChanged(CanShowKeyboardHints());
 }
 bool KeyboardHintsController::GetSavedShowKeyboardHints() const {
   return GameData::Current().GetBool(SAVE_SHOW_KEYBOARD_HINTS, DEFAULT_SHOW_KEYBOARD_HINTS);
 }
 bool KeyboardHintsController::CanShowKeyboardHints() const {
-  return !Kiv::GameSettings::IsMobilePlatform() && m_ShowKeyboardHints;
+  return !Kiv::GameSettings::IsMobilePlatform() && _showKeyboardHints;
 }
 void KeyboardHintsController::SetShowKeyboardHints(bool show) {
-  m_ShowKeyboardHints = show;
+  _showKeyboardHints = show;
   GameData::Current().SetBool(SAVE_SHOW_KEYBOARD_HINTS, show);
   OnShowKeyboardHintsChanged(CanShowKeyboardHints());
 }

@@ -14,14 +14,14 @@ class KeyboardHintsController : public engine::Component, public Drav::IInitiali
 
   engine::Event<bool> OnShowKeyboardHintsChanged;  // whether they may be seen now
   void Initialize() override;
-  bool IsInitialized() const override { return m_IsInitialized; }
+  bool IsInitialized() const override { return _isInitialized; }
   bool GetSavedShowKeyboardHints() const;
-  bool GetShowKeyboardHints() const { return m_ShowKeyboardHints; }  // the player's choice
+  bool GetShowKeyboardHints() const { return _showKeyboardHints; }  // the player's choice
   bool CanShowKeyboardHints() const;
   void SetShowKeyboardHints(bool show);
 
  private:
-  bool m_ShowKeyboardHints = true, m_IsInitialized = false;
+  bool _showKeyboardHints = true, _isInitialized = false;
 };
 
 class KeyboardHintUI : public engine::Component {

@@ -69,7 +69,7 @@ void LoadingResourcesPanel::SetProgress(const std::string& title, float progress
 engine::Task<void> LoadingResourcesPanel::StartStagedProgress(Profile profile, engine::CancelToken token, int totalMs) {
   if (!m_ActiveInstance) return {};
   return m_ActiveInstance->RunStaged(
-      profile, m_ActiveInstance->m_StagedCts.Restart(token, m_ActiveInstance->LifeToken()), totalMs);
+      profile, m_ActiveInstance->_stagedCts.Restart(token, m_ActiveInstance->LifeToken()), totalMs);
 }
 engine::Task<void> LoadingResourcesPanel::RunStaged(Profile profile, engine::CancelToken token, int totalMs) {
   constexpr int tickMs = 50;

@@ -28,7 +28,7 @@ class LoadingResourcesPanel : public BasePanel {
                                             std::optional<Profile> profile = {});
 
   void SetProgress(const std::string& title, float progress);
-  void StopStagedProgress() { m_StagedCts.Cancel(); }
+  void StopStagedProgress() { _stagedCts.Cancel(); }
   static LoadingResourcesPanel* Active() { return m_ActiveInstance.get(); }
 
  private:
@@ -44,7 +44,7 @@ class LoadingResourcesPanel : public BasePanel {
   static inline std::vector<engine::CancelToken> m_ActiveTokens;
   engine::Ref<engine::ui::Text> m_Label;
   engine::Ref<engine::ui::Progress> m_Bar;
-  engine::CancelSource m_StagedCts;
+  engine::CancelSource _stagedCts;
 };
 
 }  // namespace Drav::UI::Common

@@ -80,7 +80,7 @@ void ToastUi::UpdateTexts(const std::string& titleText, const std::string& addit
 }
 void ToastUi::Display(const ToastData& data) {
   if (data.isCondition && (!data.sender || !data.condition || data.condition())) return;
-  engine::CancelToken token = m_Cts.Restart(LifeToken());
+  engine::CancelToken token = _cts.Restart(LifeToken());
   m_ActiveToastId = data.id;
   m_ToastIsActive = true;
   UpdateTexts(data.titleText, data.additionalText);
@@ -120,7 +120,7 @@ engine::Task<void> ToastUi::Show(ToastData data, engine::CancelToken token) {
   co_await gone.With(token);
   Object().SetActive(false);
   m_ToastIsActive = false;
-  m_Cts.Cancel();
+  _cts.Cancel();
 }
 engine::Task<void> ToastUi::FollowUpdates(ToastData data, engine::CancelToken token) {
   while (!token.Cancelled() && data.sender) {

@@ -76,7 +76,7 @@ class ToastUi : public engine::Component {
   engine::Ref<engine::ui::Text> m_TitleText, m_AdditionalText;
   engine::ui::Tint m_TargetColorHide;
   engine::ui::Tint m_DefaultColor;
-  engine::CancelSource m_Cts;
+  engine::CancelSource _cts;
   int m_ActiveToastId = 0;
   bool m_ToastIsActive = false;
 };

@@ -4,45 +4,45 @@
 
 namespace Kelto::Utils {
 
-DESCRIBE(UICloseController) { FIELDS(m_TimeToCanClose, m_ButtonsClose, m_TimerObjects, m_ClosableObjects); }
+DESCRIBE(UICloseController) { FIELDS(_timeToCanClose, _buttonsClose, _timerObjects, _closableObjects); }
 DESCRIBE(UICloseControllerMono) { FIELDS(_controller); }
 
 bool UICloseController::TryInit(std::function<void()> callbackClose) {
-  if (m_Inited) return false;
+  if (_inited) return false;
   Init(std::move(callbackClose));
   return true;
 }
 void UICloseController::Init(std::function<void()> callbackClose) {
-  if (m_Inited) return engine::LogError("Error Init!!! Controller has been Inited!!!");
-  m_Inited = true;
-  m_CallbackClose = std::move(callbackClose);
+  if (_inited) return engine::LogError("Error Init!!! Controller has been Inited!!!");
+  _inited = true;
+  _callbackClose = std::move(callbackClose);
   // The buttons stand in the panel that holds this, so the handlers end with it.
-  CollectionHelper::ForEachSafe(m_ButtonsClose,
+  CollectionHelper::ForEachSafe(_buttonsClose,
                                 [this](auto& button) { button->OnClick.Add(button.get(), [this] { Press(); }); });
 }
 void UICloseController::Press() {
-  if (m_CtsCloseTimer.Active()) return;
-  if (auto callback = m_CallbackClose) callback();
-  m_OnNeedClose();
+  if (_ctsCloseTimer.Active()) return;
+  if (auto callback = _callbackClose) callback();
+  _onNeedClose();
 }
 
 void UICloseController::Show(bool timer, bool closable) {
-  CollectionHelper::SetActive(m_TimerObjects, timer);
-  CollectionHelper::SetActive(m_ClosableObjects, closable);
+  CollectionHelper::SetActive(_timerObjects, timer);
+  CollectionHelper::SetActive(_closableObjects, closable);
 }
 void UICloseController::ShowCloseUI(bool needUseTimer) {
-  m_CtsCloseTimer.Cancel();
-  if (!needUseTimer || m_TimeToCanClose <= 0) return Show(false, true);
+  _ctsCloseTimer.Cancel();
+  if (!needUseTimer || _timeToCanClose <= 0) return Show(false, true);
   Show(true, false);
-  Wait(m_CtsCloseTimer.Restart()).Detach();
+  Wait(_ctsCloseTimer.Restart()).Detach();
 }
 engine::Task<void> UICloseController::Wait(engine::CancelToken token) {
-  co_await engine::Delay(m_TimeToCanClose, engine::Clock::Game, token);
+  co_await engine::Delay(_timeToCanClose, engine::Clock::Game, token);
   Show(false, true);
-  m_CtsCloseTimer.Cancel();
+  _ctsCloseTimer.Cancel();
 }
 void UICloseController::HideCloseUI() {
-  m_CtsCloseTimer.Cancel();
+  _ctsCloseTimer.Cancel();
   Show(false, false);
 }
 

@@ -27,16 +27,16 @@ class UICloseController : public IUICloseController {
  public:
   UICloseController() = default;
   UICloseController(const UICloseController&) = delete;
-  ~UICloseController() override { m_CtsCloseTimer.Cancel(); }  // the wait must not outlive its panel
-  bool Inited() const override { return m_Inited; }
-  engine::Event<>& OnNeedClose() override { return m_OnNeedClose; }
+  ~UICloseController() override { _ctsCloseTimer.Cancel(); }  // the wait must not outlive its panel
+  bool Inited() const override { return _inited; }
+  engine::Event<>& OnNeedClose() override { return _onNeedClose; }
   bool TryInit(std::function<void()> callbackClose) override;
   void Init(std::function<void()> callbackClose) override;
   void OverrideCallbackClose(std::function<void()> callbackClose) override {
-    m_CallbackClose = std::move(callbackClose);
+    _callbackClose = std::move(callbackClose);
   }
   void ShowCloseUI(bool needUseTimer) override;
-  void StopTimerCanClose() override { m_CtsCloseTimer.Cancel(); }
+  void StopTimerCanClose() override { _ctsCloseTimer.Cancel(); }
   void HideCloseUI() override;
   void Press();  // as a close button, for keys
 
@@ -44,13 +44,13 @@ class UICloseController : public IUICloseController {
   void Show(bool timer, bool closable);
   engine::Task<void> Wait(engine::CancelToken token);
 
-  Drav::RangeValidationAttribute<float, 0> m_TimeToCanClose = 2;
-  std::vector<engine::Ref<engine::ui::Button>> m_ButtonsClose;
-  std::vector<engine::Ref<engine::SceneObject>> m_TimerObjects, m_ClosableObjects;
-  engine::CancelSource m_CtsCloseTimer;
-  std::function<void()> m_CallbackClose;
-  bool m_Inited = false;
-  engine::Event<> m_OnNeedClose;
+  Drav::RangeValidationAttribute<float, 0> _timeToCanClose = 2;
+  std::vector<engine::Ref<engine::ui::Button>> _buttonsClose;
+  std::vector<engine::Ref<engine::SceneObject>> _timerObjects, _closableObjects;
+  engine::CancelSource _ctsCloseTimer;
+  std::function<void()> _callbackClose;
+  bool _inited = false;
+  engine::Event<> _onNeedClose;
 };
 
 class UICloseControllerMono : public engine::Component, public IUICloseController {

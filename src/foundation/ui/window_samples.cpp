@@ -8,47 +8,47 @@ namespace Kelto::WindowSystem {
 class WindowAnimatorTest : public WindowAnimator {
   CLASS(WindowAnimatorTest, WindowAnimator)
  public:
-  engine::Task<void> PlayOpen(bool instant) override { return MoveTo(m_OpenedPosition, instant); }
-  engine::Task<void> PlayClose(bool instant) override { return MoveTo(m_ClosedPosition, instant); }
+  engine::Task<void> PlayOpen(bool instant) override { return MoveTo(_openedPosition, instant); }
+  engine::Task<void> PlayClose(bool instant) override { return MoveTo(_closedPosition, instant); }
   void Stop(bool completed) override {
-    m_Move.Cancel();
-    if (std::exchange(_isPlaying, false) && completed) Object().SetPosition(m_Goal);
+    _move.Cancel();
+    if (std::exchange(_isPlaying, false) && completed) Object().SetPosition(_goal);
   }
 
  private:
   engine::Task<void> MoveTo(engine::Ref<engine::SceneObject> place, bool instant) {
     Stop(false);
     if (!place) co_return;
-    engine::CancelToken token = m_Move.Restart();
+    engine::CancelToken token = _move.Restart();
     engine::Vec3 from = Object().Position();
-    m_Goal = place->Position();
+    _goal = place->Position();
     _isPlaying = true;
-    for (float time = 0; !instant && time < m_Duration; time += engine::loop.Time.Delta) {
-      Object().SetPosition(Lerp(from, m_Goal, time / m_Duration));
+    for (float time = 0; !instant && time < _duration; time += engine::loop.Time.Delta) {
+      Object().SetPosition(Lerp(from, _goal, time / _duration));
       co_await engine::NextFrame(token);
     }
     Stop(true);
   }
 
-  engine::Ref<engine::SceneObject> m_OpenedPosition, m_ClosedPosition;
-  float m_Duration = 1;
-  engine::Vec3 m_Goal;
-  engine::CancelSource m_Move;
+  engine::Ref<engine::SceneObject> _openedPosition, _closedPosition;
+  float _duration = 1;
+  engine::Vec3 _goal;
+  engine::CancelSource _move;
 };
-DESCRIBE(WindowAnimatorTest) { FIELDS(m_OpenedPosition, m_ClosedPosition, m_Duration); }
+DESCRIBE(WindowAnimatorTest) { FIELDS(_openedPosition, _closedPosition, _duration); }
 
 // Ready, but no scene has it yet.
 class WindowInterfaceTest : public engine::Component, public IWindow {
   CLASS(WindowInterfaceTest, engine::Component)
  public:
-  bool IsOpened() const override { return m_IsOpened; }
-  void OnOpen() override { m_ScenodeActive->SetActive(m_IsOpened = true); }
-  void OnClose() override { m_ScenodeActive->SetActive(m_IsOpened = false); }
+  bool IsOpened() const override { return _isOpened; }
+  void OnOpen() override { _scenodeActive->SetActive(_isOpened = true); }
+  void OnClose() override { _scenodeActive->SetActive(_isOpened = false); }
 
  private:
-  engine::Ref<engine::SceneObject> m_ScenodeActive;
-  bool m_IsOpened = false;
+  engine::Ref<engine::SceneObject> _scenodeActive;
+  bool _isOpened = false;
 };
-DESCRIBE(WindowInterfaceTest) { FIELD(m_ScenodeActive); }
+DESCRIBE(WindowInterfaceTest) { FIELD(_scenodeActive); }
 
 }  // namespace Kelto::WindowSystem
