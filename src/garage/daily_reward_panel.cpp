@@ -4,6 +4,7 @@
 #include "foundation/extensions.h"
 #include "foundation/time_formatter.h"
 #include "garage/daily_rewards.h"
+#include "garage/state_colors.h"
 
 namespace Drav::Garage::DailyRewards {
 
@@ -31,10 +32,13 @@ void DailyItemButton::Inititialize(int index, engine::ui::Picture rewardSprite, 
   m_TextTitle->Show(fmt::format("{} {}", engine::Translate("key_day"), index + 1));
   m_RewardView->Initialize(rewardSprite, rewardValue);
 }
-void DailyItemButton::Collected() { Look(DailyItemLook::Collected, "#tick key_collected"); }
-void DailyItemButton::Unlocked() { Look(DailyItemLook::Unlocked, "key_collect"); }
-void DailyItemButton::Locked() { Look(DailyItemLook::Locked, "key_soon"); }
-void DailyItemButton::Look(DailyItemLook look, const std::string& status) {
+void DailyItemButton::Collected() {
+  Look(DailyItemLook::Collected, "#tick key_collected", GameConstants::DAILY_COLOR_COLLECTED);
+}
+void DailyItemButton::Unlocked() { Look(DailyItemLook::Unlocked, "key_collect", GameConstants::DAILY_COLOR_AVAILABLE); }
+void DailyItemButton::Locked() { Look(DailyItemLook::Locked, "key_soon", GameConstants::DAILY_COLOR_LOCK); }
+void DailyItemButton::Look(DailyItemLook look, const std::string& status, const engine::Color& frameColor) {
+  m_Button->SetFrame(frameColor);
   m_Look = look;
   m_TextStatus->ShowWords(status);
   m_Button->SetInteractable(look == DailyItemLook::Unlocked);

@@ -39,7 +39,7 @@ class DailyItemButton : public engine::Component {  // one day
   void Click() { m_OnClick(*this); }
 
  private:
-  void Look(DailyItemLook look, const std::string& status);
+  void Look(DailyItemLook look, const std::string& status, const engine::Color& frameColor);
   engine::Ref<engine::ui::Text> m_TextTitle, m_TextStatus;
   engine::Ref<engine::ui::Button> m_Button;
   engine::States<DailyItemLook> m_Look;

@@ -47,9 +47,15 @@ void UpgradeButtonPanel::Show(const Data::UpgradeConfig& config, int level) {
   m_TextMaxValue->Show(value + " " + engine::Translate("key_max"));
   m_Shows = max ? UpgradeContent::Max : UpgradeContent::Normal;
 }
-void UpgradeButtonPanel::SetSelected(bool selected) {
-  IsSelected = selected;
-  m_ButtonUpgrade->SetSelected(selected);
+void UpgradeButtonPanel::Select(const engine::Color& frameColor) {
+  IsSelected = true;
+  m_ButtonUpgrade->SetSelected(true);
+  m_ButtonUpgrade->SetFrame(frameColor);
+}
+void UpgradeButtonPanel::Deselect() {
+  IsSelected = false;
+  m_ButtonUpgrade->SetSelected(false);
+  m_ButtonUpgrade->SetFrame({});
 }
 void UpgradeButtonPanel::AddButtonListener(std::function<void(UpgradeButtonPanel&)> callback) {
   m_ButtonUpgrade->OnClick.Add(this, [this, callback = std::move(callback)] { callback(*this); });

@@ -28,7 +28,8 @@ class UpgradeButtonPanel : public Drav::UI::BasePanel {  // one kind of upgrade
   bool IsSelected = false;
 
   void Show(const Data::UpgradeConfig& config, int level);  // level: from 0
-  void SetSelected(bool selected);
+  void Select(const engine::Color& frameColor);
+  void Deselect();
   void AddButtonListener(std::function<void(UpgradeButtonPanel&)> callback);
 
  private:

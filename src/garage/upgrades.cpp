@@ -8,6 +8,7 @@
 #include "foundation/ui/toast.h"
 #include "garage/garage_events.h"
 #include "garage/prices.h"
+#include "garage/state_colors.h"
 #include "garage/ui_garage_controller.h"
 #include "garage/vehicle_manager.h"
 #include "vehicle/vehicle.h"
@@ -50,7 +51,7 @@ void UpgradeManager::ShowUpgradePanel() {
 }
 void UpgradeManager::ReleaseUpgradePanel() {
   if (!m_UpgradePanelInstance->IsOpen()) return;
-  if (auto selected = std::exchange(m_SelectedButton, nullptr)) selected->SetSelected(false);
+  if (auto selected = std::exchange(m_SelectedButton, nullptr)) selected->Deselect();
   m_UpgradePanelInstance->Close();
   if (auto hidden = std::exchange(m_Hidden, nullptr)) hidden->Object().SetActive(true);
   if (auto* garage = EntryPoint::Get<Garage::UI::UiGarageController>()) garage->UpdateHeader();
@@ -71,7 +72,7 @@ void UpgradeManager::InitializeTypeButton(UI::UpgradeButtonPanel& button, Servic
   button.Show(Config(), service.GetIndexLevel(button.Type));
 }
 void UpgradeManager::SelectedButton(UI::UpgradeButtonPanel& button) {
-  if (m_SelectedButton) m_SelectedButton->SetSelected(false);
+  if (m_SelectedButton) m_SelectedButton->Deselect();
   m_SelectedButton = button;
   RebuildApplyButton(button);
 }
@@ -81,10 +82,15 @@ static Price NextPrice(const Data::UpgradeConfig& config, UpgradeManager::Servic
   return {config.GetPrice(type, next), config.GetTypeCurrency(type, next)};
 }
 
+engine::Color UpgradeManager::GetButtonFrameColor(UpgradeType type) const {
+  return IsMaxLevel(type) ? GameConstants::VEHICLE_SELECTION_BUTTON_FRAME_COLOR_SELECTED_PURCHASED
+                          : GameConstants::VEHICLE_SELECTION_BUTTON_FRAME_COLOR_SELECTED_PREVIEW;
+}
 void UpgradeManager::RebuildApplyButton(UI::UpgradeButtonPanel& button) {
   engine::ui::Button& use = *m_UpgradePanelInstance->ButtonUse;
   bool max = IsMaxLevel(button.Type);
-  button.SetSelected(true);
+  button.Select(GetButtonFrameColor(button.Type));
+  use.SetFrame(GetButtonFrameColor(button.Type));
   use.SetInteractable(!max);
   if (max) return use.SetText(Translate("key_max") + " " + Translate("key_level"));
   NextPrice(Config(), *Service(), button.Type).ShowOn(use);

@@ -29,6 +29,7 @@ class UpgradeManager : public engine::Component, public IInitializable {
   void ClickUpgrade(UI::UpgradeButtonPanel& button);
   void Upgrade(ServiceUpgrade& service, UpgradeType type);  // without payment
   bool IsMaxLevel(UpgradeType type) const;
+  engine::Color GetButtonFrameColor(UpgradeType type) const;
 
  private:
   ServiceUpgrade* Service() const;

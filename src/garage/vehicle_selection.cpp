@@ -10,6 +10,7 @@
 #include "foundation/ui/loading_resources_panel.h"
 #include "foundation/ui/toast.h"
 #include "garage/prices.h"
+#include "garage/state_colors.h"
 #include "garage/ui_garage_controller.h"
 #include "garage/vehicle_manager.h"
 #include "level/challenges/vehicle_quests.h"
@@ -50,9 +51,15 @@ void VehicleSelectionButton::Show(VehicleCofiguraton& config, const std::string&
   m_Caption->Show(caption);
   m_Look = config.IsPurchased() ? CardLook::Owned : config.IsCollectible() ? CardLook::Collectible : CardLook::ForSale;
 }
-void VehicleSelectionButton::SetSelected(bool selected) {
-  IsSelected = selected;
-  m_Button->SetSelected(selected);
+void VehicleSelectionButton::Select(const engine::Color& frameColor) {
+  IsSelected = true;
+  m_Button->SetSelected(true);
+  m_Button->SetFrame(frameColor);
+}
+void VehicleSelectionButton::Deselect() {
+  IsSelected = false;
+  m_Button->SetSelected(false);
+  m_Button->SetFrame({});
 }
 
 void VehicleSelectionManager::Initialize() {
@@ -152,7 +159,12 @@ void VehicleSelectionManager::Rebuild() {
     VehicleCofiguraton& config = *m_Shown[size_t(index)];
     auto* entry = container->GetVehicleById(config.Id);
     button.Show(config, entry ? entry->Icon : "", Caption(config));
-    button.SetSelected(m_Selected == &config);
+    if (m_Selected != &config)
+      button.Deselect();
+    else if (config.IsPurchased())
+      button.Select(GameConstants::VEHICLE_SELECTION_BUTTON_FRAME_COLOR_SELECTED_PURCHASED);
+    else
+      button.Select(GameConstants::VEHICLE_SELECTION_BUTTON_FRAME_COLOR_SELECTED_PREVIEW);
   };
   m_Panel->Content->Fill<VehicleSelectionButton>(int(m_Shown.size()), show);
 }
@@ -206,14 +218,17 @@ void VehicleSelectionManager::ShowActions(VehicleCofiguraton& config) {
     panel.SetActiveButtonUse(false).SetActivePanelCollectible(true).SetTextPanelCollectibleDesc(HowToGet(config));
     panel.ButtonCollectible->Object().SetActive(config.UnlockType == UnlockType::WheelOfFortune);
   } else if (!config.IsPurchased()) {
+    panel.ButtonUse->SetFrame(GameConstants::VEHICLE_SELECTION_BUTTON_USE_FRAME_COLOR_SELECTED_PREVIEW);
     Price price{config.Price(), config.TypeCurrency};
     price.ShowOn(*panel.ButtonUse);
     panel.AddListenerButtonUse(onceItStands([this, &config] { ClickTryPurchaseVehicle(config); }));
     panel.ShowRest(engine::FormatText(Translate(price.Rest() < 0 ? "garage_lacks" : "garage_leaves"),
                                       Price{std::abs(price.Rest()), price.Currency}.Text()));
   } else if (m_CurrentUserVehicle == &config) {
+    panel.ButtonUse->SetFrame(GameConstants::VEHICLE_SELECTION_BUTTON_USE_FRAME_COLOR_SELECTED_PURCHASED);
     panel.SetTextButtonUse("<icon=tick> " + Translate("key_used"), "other");
   } else {
+    panel.ButtonUse->SetFrame(GameConstants::VEHICLE_SELECTION_BUTTON_USE_FRAME_COLOR_SELECTED_CHANGE);
     panel.SetTextButtonUse(Translate("key_change"), "good");
     panel.AddListenerButtonUse(onceItStands([this] { ClickChangeVehicle(); }));
   }

@@ -31,7 +31,8 @@ class VehicleSelectionButton : public engine::Component {
   engine::Ref<VehicleCofiguraton> Config;
   bool IsSelected = false;
   void Show(VehicleCofiguraton& config, const std::string& icon, const std::string& caption);
-  void SetSelected(bool selected);
+  void Select(const engine::Color& frameColor);
+  void Deselect();
 
  private:
   engine::Ref<engine::ui::Button> m_Button;

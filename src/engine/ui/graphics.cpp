@@ -59,6 +59,11 @@ void Plate::SetFill(Tint fill) {
   m_Fill = fill;
   Repaint();
 }
+void Plate::SetFrame(Tint frame) {
+  if (frame == m_Frame) return;
+  m_Frame = frame;
+  Repaint();
+}
 void Plate::Set(State state, bool on) {
   uint8_t states = on ? m_States | state : m_States & ~state;
   if (states == m_States) return;
@@ -113,8 +118,10 @@ void Plate::Paint(Painter& p, Vec2 size) {
     p.Round(whole.Grown((FocusGap + FocusFrame) * s), radius + (FocusGap + FocusFrame) * s, sign);
     p.Round(whole.Grown(FocusGap * s), radius + FocusGap * s, p.Ground.Opaque() ? p.Ground : theme.Color("board"));
   }
-  if (Is(Selected) && !face.Chosen && !face.Flat)
-    p.Round(whole.Grown(SelectedFrame * s), radius + SelectedFrame * s, sign);
+  if (m_Frame)  // with a dark edge, or a white one can't be seen on light boards
+    p.Round(whole.Grown((SelectedFrame + 1.5f) * s), radius + (SelectedFrame + 1.5f) * s, Fade(ink, 0.6f));
+  if (m_Frame || (Is(Selected) && !face.Chosen && !face.Flat))
+    p.Round(whole.Grown(SelectedFrame * s), radius + SelectedFrame * s, m_Frame ? m_Frame : sign);
 
   float lip = std::round(face.Lip * s), sink = std::round(std::min(m_Sink * s, lip));
   if (Is(Disabled) && lip > 0) return p.Round({0, 0, size.x, size.y - lip}, radius, filling, m_Corners);

@@ -56,7 +56,8 @@ class Plate : public Graphic {
   FaceStyle FaceId() const { return m_Face; }
   void SetFace(FaceStyle face);
   void SetFace(std::string_view name);
-  void SetFill(Tint fill);  // instead of the face's
+  void SetFill(Tint fill);    // instead of the face's
+  void SetFrame(Tint frame);  // around it; none: that of what is selected
   float Amount() const { return m_Amount; }
 
   enum State : uint8_t { Hovered = 1, Pressed = 2, Disabled = 4, Selected = 8, Focused = 16 };
@@ -70,6 +71,7 @@ class Plate : public Graphic {
   Tint Filling() const;
   FaceStyle m_Face;
   Tint m_Fill, m_To;  // instead of the face's; m_To: at the foot
+  Tint m_Frame;
   float m_Amount = 1;
   int m_Corners = Corners::All;
   float m_Radius = -1;  // instead of the face's

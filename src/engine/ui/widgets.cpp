@@ -118,6 +118,9 @@ void Button::SetFace(std::string_view face) {
   if (auto* plate = Face()) plate->SetFace(face);
 }
 void Button::SetSelected(bool selected) { Look(Plate::Selected, selected); }
+void Button::SetFrame(Tint frame) {
+  if (auto* plate = Face()) plate->SetFrame(frame);
+}
 bool Button::IsMain() const {
   auto* plate = Face();
   return plate && plate->Face().Fill == theme.Color("main");

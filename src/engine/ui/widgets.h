@@ -48,6 +48,7 @@ class Button : public Selectable {
   Text* Label() const { return m_Label.get(); }
   void SetFace(std::string_view face);
   void SetSelected(bool selected);
+  void SetFrame(Tint frame);  // around it, in the colour of a state
   bool IsMain() const;
   bool IgnoresDoubleClick() const { return m_IgnoresDoubleClick; }
 

@@ -78,6 +78,10 @@ void TuningSetButtonBase::Choose(TuningManager& manager) { manager.SelectSetButt
 void TuningSetButtonBase::ShowSelected(bool selected) {
   IsSelected = selected;
   m_Button->SetSelected(selected);
+  ShowFrame();
+}
+void TuningSetButtonBase::ShowFrame() {
+  m_Button->SetFrame(IsSelected ? engine::ui::Tint(m_Manager->GetFrameColor(*this)) : engine::ui::Tint());
 }
 
 void TuningSetButtonBase::ShowInstalled(bool installed) {
@@ -91,7 +95,10 @@ void TuningSetButtonBase::MarkAsPurchased() {
   Refresh();
 }
 
-void TuningSetButtonBase::Refresh() { m_CostText->Show(m_Manager->GetDescButton(*this)); }
+void TuningSetButtonBase::Refresh() {
+  m_CostText->Show(m_Manager->GetDescButton(*this));
+  ShowFrame();
+}
 
 void TuningSetColorButton::Init(TuningManager& manager, const ButtonData& data, const engine::Color& color) {
   TuningSetButtonBase::Init(manager, data);

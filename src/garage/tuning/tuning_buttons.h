@@ -82,6 +82,7 @@ class TuningSetButtonBase : public engine::Component {
  private:
   void ShowSelected(bool selected);
   void ShowInstalled(bool installed);
+  void ShowFrame();
   void Refresh();
 
   engine::Ref<engine::ui::Button> m_Button;

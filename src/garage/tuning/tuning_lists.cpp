@@ -154,6 +154,11 @@ std::string TuningManager::GetDescButton(const TuningSetButtonBase& button) cons
   throw std::out_of_range(fmt::format("Unknown unlock type {}", int(button.UnlockType())));
 }
 
+engine::Color TuningManager::GetFrameColor(const TuningSetButtonBase& button) const {
+  const bool isHis = button.IsInstalled || button.IsPurchased();
+  return isHis ? GameConstants::TUNING_BUTTON_FRAME_COLOR_INSTALLED : FrameColorOf(button.UnlockType());
+}
+
 std::string TuningManager::GetUserIndex(const TuningSetButtonBase& button) const {
   return std::to_string(m_CurrentVehicle->Cofiguraton->TuningConfig->GetElementLength(button.Type()) - button.Index());
 }

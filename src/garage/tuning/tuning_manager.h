@@ -63,6 +63,7 @@ class TuningManager : public engine::Component, public IInitializableLate, publi
   }  // as shown
   bool IsSelectedInstalled() const { return m_SelectedSetButton && m_SelectedSetButton->IsInstalled; }
   std::string GetDescButton(const UI::TuningSetButtonBase& button) const;
+  engine::Color GetFrameColor(const UI::TuningSetButtonBase& button) const;
   std::string GetUserIndex(const UI::TuningSetButtonBase& button) const;
   std::string GetTextDesc() const;
 

@@ -2,6 +2,7 @@
 // What elements of tuning cost.
 #include "data/vehicle_tuning_configuration.h"
 #include "garage/prices.h"
+#include "garage/state_colors.h"
 
 namespace Drav::VehicleManagment::Tuning {
 
@@ -21,6 +22,15 @@ class TuningPriceList : public Data::VehicleTuningConfiguration {
 
 inline Garage::Price PriceOf(int amount, TuningUnlockType unlockType) {
   return {amount, unlockType == TuningUnlockType::BuyByCrystal ? TypeCurrency::Hard : TypeCurrency::Soft};
+}
+
+// Of the frame around an element, and around the button that takes it.
+inline engine::Color FrameColorOf(TuningUnlockType unlockType) {
+  switch (unlockType) {
+    case TuningUnlockType::Free: return GameConstants::TUNING_BUTTON_FRAME_COLOR_CHANGE;
+    case TuningUnlockType::BuyByMoney: return GameConstants::TUNING_BUTTON_FRAME_COLOR_MONEY;
+    default: return GameConstants::TUNING_BUTTON_FRAME_COLOR_CRYSTALS;
+  }
 }
 
 }  // namespace Drav::VehicleManagment::Tuning
