@@ -23,26 +23,26 @@ static const Drav::Multiplayer::Client::NetworkRPC s_DamageCalls[] = {
     {"SyncRestoreDamage", &MultiplayerVehicleDamageSync::SyncRestoreDamage}};
 
 void VehicleDamageBatching::QueueDamageForBatch(const DamageData& damageData) {
-  m_PendingDamageData.push_back(damageData);
+  _pendingDamageData.push_back(damageData);
   BatchSend();
 }
 
 void VehicleDamageBatching::BatchSend() {
-  if (m_SendAt < 0) m_SendAt = engine::loop.Time.Game + m_SendDelay;
+  if (_sendAt < 0) _sendAt = engine::loop.Time.Game + _sendDelay;
 }
 
 void VehicleDamageBatching::Update(double now) {
-  if (m_SendAt < 0 || now < m_SendAt) return;
-  m_SendAt = -1;
-  auto batch = std::exchange(m_PendingDamageData, {});
+  if (_sendAt < 0 || now < _sendAt) return;
+  _sendAt = -1;
+  auto batch = std::exchange(_pendingDamageData, {});
   std::ranges::stable_sort(batch, std::greater(), [](const DamageData& hit) { return LengthSquared(hit.DamageForce); });
-  batch.resize(std::min(batch.size(), m_DamageBatchSize));
+  batch.resize(std::min(batch.size(), _damageBatchThreshold));
   if (OnBatchedDamage) OnBatchedDamage(std::move(batch));
 }
 
 void VehicleDamageBatching::Clear() {
-  m_PendingDamageData.clear();
-  m_SendAt = -1;
+  _pendingDamageData.clear();
+  _sendAt = -1;
 }
 
 void WriteDamage(const Vehicle* vehicle, Drav::Multiplayer::Hashtables::PropertyMap& properties) {

@@ -11,8 +11,8 @@ namespace Multiplayer::Gameplay {
 // Gathers hits for a moment, and hands on the hardest.
 class VehicleDamageBatching {
  public:
-  VehicleDamageBatching(int damageBatchSize, float sendDelay)
-      : m_DamageBatchSize(size_t(damageBatchSize)), m_SendDelay(sendDelay) {}
+  VehicleDamageBatching(int damageBatchThreshold, float sendDelay)
+      : _damageBatchThreshold(size_t(damageBatchThreshold)), _sendDelay(sendDelay) {}
   std::function<void(std::vector<Kiv::DamageData>)> OnBatchedDamage;
   void QueueDamageForBatch(const Kiv::DamageData& damageData);
   void BatchSend();         // begins the wait: the hits of a crash come one after the other
@@ -20,10 +20,10 @@ class VehicleDamageBatching {
   void Clear();             // what has not left yet is no longer true
 
  private:
-  size_t m_DamageBatchSize;
-  float m_SendDelay;
-  std::vector<Kiv::DamageData> m_PendingDamageData;
-  double m_SendAt = -1;  // below 0: nothing is on its way
+  size_t _damageBatchThreshold;
+  float _sendDelay;
+  std::vector<Kiv::DamageData> _pendingDamageData;
+  double _sendAt = -1;  // below 0: nothing is on its way
 };
 
 void WriteDamage(const Vehicle* vehicle, Drav::Multiplayer::Hashtables::PropertyMap& properties);  // none: it is new
