@@ -1,6 +1,7 @@
 // Panels: how they open and close, their toasts and their tabs.
 #include "foundation/ui/category_panel.h"
 #include "foundation/ui/pagination_controller.h"
+#include "foundation/ui/screen_space_target_indicator.h"
 #include "foundation/ui/testing.h"
 #include "foundation/ui/toast.h"
 #include "foundation/ui/ui_close_controller.h"
@@ -152,6 +153,26 @@ TEST_CASE("tabs open their pages; page numbers keep their window") {
   stage.Wait(0.05f);
   stage.Click(*bar.Object().GetAllInChildren<ui::Button>(false).back());  // from the last page to the first
   CHECK(picked == 0);
+  world.Quit();
+}
+
+TEST_CASE("a pointer that went back to the pool while it grew has its full size the next time") {
+  Stage stage;
+  auto& pointer = *MakePart(R"({ "box rect": "center", "UiPointerIcon": { "content": "body" }, "children": [
+    { "box body": "center", "width": 20, "height": 20, "children": [
+      { "box inCamViewParent": "fill", "children": [ { "image imageInCamViewTarget": "" } ] },
+      { "box outOfCamViewParent": "fill", "children": [
+        { "image imageOutOfCamViewArrow": "" }, { "image imageOutOfCamViewTarget": "" } ] } ] } ] })",
+                            &stage.Root().Object())
+                       .Get<ScreenSpaceTargetIndicator::UiPointerIcon>();
+  pointer.Hide();
+  stage.Wait(0.4f);
+  pointer.Show();
+  stage.Wait(0.1f);
+  pointer.Object().SetActive(false);
+  pointer.Object().SetActive(true);
+  pointer.Init({}, {}, {});
+  CHECK(pointer.Content().Scale().x == 1);
   world.Quit();
 }
 
