@@ -68,6 +68,7 @@ class WebAudioClip final : public Kelto::AudioWrapper::AudioClipWrapper {
   const WebAudioClipData* Data() const;
   float length() const override;
   bool IsValid() const override { return !id.empty(); }
+  std::string Name() const override { return id; }
   bool Equals(const AudioClipWrapper& other) const override;
   std::string ToString() const override { return "id clip: " + id; }
 };

@@ -10,6 +10,7 @@ class AudioClipWrapper {
   virtual ~AudioClipWrapper() = default;
   virtual float length() const = 0;  // seconds
   virtual bool IsValid() const = 0;
+  virtual std::string Name() const = 0;
   virtual bool Equals(const AudioClipWrapper& other) const = 0;
   virtual std::string ToString() const = 0;
 };
@@ -23,6 +24,7 @@ class TesselAudioClip final : public AudioClipWrapper {
   explicit TesselAudioClip(engine::ClipRef clip) : _clip(std::move(clip)) {}
   float length() const override { return _clip ? _clip->Length() : 0; }
   bool IsValid() const override { return bool(_clip); }
+  std::string Name() const override { return _clip.Name(); }
   bool Equals(const AudioClipWrapper& other) const override;
   std::string ToString() const override { return "Tessel Clip: " + (_clip ? _clip->Name() : "null"); }
   const engine::ClipRef& GetNativeClip() const { return _clip; }
