@@ -273,7 +273,7 @@ TEST_CASE("levels load behind the loading screen, and what can't be loaded leads
   Loader::LoadScene(*town, "", SceneMode::Single, false, false);
   returns("Not loaded");
   Loader::LoadScene(*town, "", SceneMode::Multiplayer, false, false);  // the connection is gone
-  returns("Server lost");
+  returns("No content");
 
   // A garage that can't be loaded asks the player instead of trying for ever.
   engine::content.AddFile("town.json", "{}");

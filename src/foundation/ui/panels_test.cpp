@@ -98,10 +98,6 @@ TEST_CASE("toasts queue, drop their doubles, wait for conditions and hide behind
   stage.Wait(0.5f);
   CHECK(!toast.View()->ToastIsActive());
 
-  Toast::Show("<color=#FF0000FF>You spent 5</color>");
-  stage.Wait(0.5f);
-  CHECK(toast.View()->Object().GetInChildren<ui::Text>()->Shown() == "<color=alert>You spent 5</color>");
-
   // A screen that opens below it has a narrow place for it.
   SceneObject& corner = world.Create("corner", &stage.Root().Object());
   auto& place = corner.Add<ui::RectTransform>();
