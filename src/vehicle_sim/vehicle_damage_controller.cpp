@@ -203,7 +203,6 @@ Task<void> VehicleDamageController::DoSetDamage(DamageData data) {
   data.Time = loop.Time.Unscaled;
   HitStrength hit = MeasureHit(*this, data, CenterPoint());
   if (!std::isfinite(hit.Magnitude + hit.SurfaceDot) || hit.Glancing()) co_return;
-  Remember(data);
   DentMeshes(data, hit);
   float squareRadius = hit.Radius * hit.Radius;
   // The weight of a place at this distance; negative when the hit doesn't reach it.
@@ -239,16 +238,6 @@ Task<void> VehicleDamageController::DoSetDamage(DamageData data) {
   }
   OnDamageAction(data);
   NeedFinalizeInThisFrame = true;
-}
-
-void VehicleDamageController::Remember(const DamageData& data) {
-  constexpr size_t most = 12;
-  const Quat toCar = Inverse(Object().Rotation());
-  m_HardestHits.push_back({Object().ToLocal(data.DamagePoint), toCar * data.DamageForce, toCar * data.SurfaceNormal,
-                           data.MassFactor, data.DamageMultiplier});
-  std::ranges::stable_sort(m_HardestHits, std::greater(),
-                           [](const DamageData& hit) { return LengthSquared(hit.DamageForce); });
-  m_HardestHits.resize(std::min(m_HardestHits.size(), most));
 }
 
 void VehicleDamageController::DentMeshes(const DamageData& data, const HitStrength& hit) {
@@ -296,7 +285,6 @@ void VehicleDamageController::RestoreCar(bool smoothMeshRestore, bool moveCarWhi
   m_SmoothRestore.Stop();
   if (m_RestoresSmoothly) FinishRestore();  // the one before; whoever waits for it must not wait forever
   m_OnRestored = std::move(onRestoreAction);
-  m_HardestHits.clear();
   if (smoothMeshRestore) {
     m_RestoresSmoothly = true;
     m_SmoothRestore = StartRoutine(SmoothRestore(moveCarWhileRestoring));

@@ -88,8 +88,6 @@ class VehicleDamageController : public engine::Component, public DamageSettings 
   const std::vector<engine::Ref<DetachableObject>>& DetachableObjects() const { return m_DetachableObjects; }
   const std::vector<DamageableObjectData>& DamageableObjects() const { return m_DamageableObjects; }
   const std::vector<DamageMeshData>& DamageableMeshes() const { return m_DamageableMeshes; }
-  // The hardest since the last repair, in the car's own space: they make another car of the model look alike.
-  const std::vector<DamageData>& HardestHits() const { return m_HardestHits; }
 
   // Gather what hits can reach. Lists that are empty at creation fill themselves.
   void CalculateMeshData();
@@ -110,7 +108,6 @@ class VehicleDamageController : public engine::Component, public DamageSettings 
   void TakeContacts(const engine::Collision& collision, bool lasting);
   void DrawGizmo(const DamageData& data) const;
   void CheckDamageQueue();
-  void Remember(const DamageData& data);
   void DentMeshes(const DamageData& data, const HitStrength& hit);
   void ShowMesh(DamageMeshData& mesh, bool normals);
   void ShowDents();
@@ -130,7 +127,6 @@ class VehicleDamageController : public engine::Component, public DamageSettings 
   bool m_RestoresOnReturn = false;
   float InitialMass = 0;
   std::deque<DamageData> DamageQueue;
-  std::vector<DamageData> m_HardestHits;
   engine::RoutineHandle m_SmoothRestore;
   std::function<void()> m_OnRestored;
 };

@@ -58,9 +58,6 @@ struct NetworkConstants {
                         TRANSFER_DATA_SUSPENSION_HEIGHT_OVERALL_VEHICLE = "t_sho",
                         TRANSFER_DATA_COLOR_SMOKE_VEHICLE = "t_cs", TRANSFER_DATA_BEEP_VEHICLE = "t_b",
                         TRANSFER_DATA_DECALS_VEHICLE = "t_dls";
-  // ... its damage, ...
-  static constexpr Text TRANSFER_DATA_VEHICLE_HITS = "vdh", TRANSFER_DATA_VEHICLE_LOOSE_PANELS = "vdl",
-                        TRANSFER_DATA_VEHICLE_LOST_PANELS = "vdo", TRANSFER_DATA_VEHICLE_DEAD_PARTS = "vdd";
   // ... its lights and passive mode.
   static constexpr Text TRANSFER_DATA_VEHICLE_LIGHT_HEAD = "vlh", TRANSFER_DATA_VEHICLE_LIGHT_LEFT = "vll",
                         TRANSFER_DATA_VEHICLE_LIGHT_RIGHT = "vlr", TRANSFER_DATA_VEHICLE_LIGHT_WARN = "vlw",

@@ -2,11 +2,9 @@
 
 #include <algorithm>
 
-#include "foundation/extensions.h"
 #include "vehicle/fuel.h"
 #include "vehicle_sim/package_helpers.h"
 #include "vehicle_sim/vehicle_damage_controller.h"
-#include "vehicle_sim/wheel.h"
 
 namespace Multiplayer::Gameplay {
 
@@ -45,48 +43,12 @@ void VehicleDamageBatching::Clear() {
   _sendAt = -1;
 }
 
-void WriteDamage(const Vehicle* vehicle, Drav::Multiplayer::Hashtables::PropertyMap& properties) {
-  std::vector<int32_t> loose, lost, dead;
-  std::vector<DamageData> hits;
-  if (vehicle) {
-    const Kiv::VehicleDamageController* controller = vehicle->DamageController.get();
-    hits = controller->HardestHits();
-    const auto& panels = controller->DetachableObjects();
-    for (size_t i = 0; i < panels.size(); ++i)
-      if (panels[i] && panels[i]->IsLoose()) (panels[i]->IsDetached() ? lost : loose).push_back(int32_t(i));
-    const auto& parts = controller->DamageableObjects();
-    for (size_t i = 0; i < parts.size(); ++i)
-      if (parts[i].DamageableObject && parts[i].DamageableObject->IsDead()) dead.push_back(int32_t(i));
-  }
-  properties[Keys::TRANSFER_DATA_VEHICLE_HITS] = hits;
-  properties[Keys::TRANSFER_DATA_VEHICLE_LOOSE_PANELS] = loose;
-  properties[Keys::TRANSFER_DATA_VEHICLE_LOST_PANELS] = lost;
-  properties[Keys::TRANSFER_DATA_VEHICLE_DEAD_PARTS] = dead;
-}
-
-static constexpr double s_Patience = 3;  // seconds: all his properties travel each time
-
-void MultiplayerVehicleDamageSync::DamageChanged() {
-  if (m_WriteAt < 0) m_WriteAt = engine::loop.Time.Game + s_Patience;
-}
-
-void MultiplayerVehicleDamageSync::OnUpdate() {
-  m_DamageBatching.Update(engine::loop.Time.Game);
-  if (m_WriteAt >= 0 && engine::loop.Time.Game >= m_WriteAt) TellLaterCopies(Vehicle.get());
-}
-
-void MultiplayerVehicleDamageSync::TellLaterCopies(const Gameplay::Vehicle* car) {
-  m_WriteAt = -1;
-  Drav::Multiplayer::Hashtables::PropertyMap properties;
-  WriteDamage(car, properties);
-  OwnerProperties().SetProperties(properties);
-}
+void MultiplayerVehicleDamageSync::OnUpdate() { m_DamageBatching.Update(engine::loop.Time.Game); }
 
 void MultiplayerVehicleDamageSync::InitAsPlayer() {
   m_DamageBatching.Clear();
   m_DamageBatching.OnBatchedDamage = [this](std::vector<DamageData> datas) {
     CallOthers("RPCSendDamageDatas", {std::move(datas)});
-    DamageChanged();
   };
   const engine::Ref<Kiv::VehicleDamageController> controller = Vehicle->DamageController;
   m_CarListeners += controller->OnDamageAction.Add(this, [this](const DamageData& data) {
@@ -99,14 +61,10 @@ void MultiplayerVehicleDamageSync::InitAsPlayer() {
   });
   m_CarListeners += controller->OnRestore.Add(this, [this](bool smooth, bool move, bool engineFuel, bool nitroFuel) {
     m_DamageBatching.Clear();
-    TellLaterCopies(nullptr);  // before the car has come to look so, which takes a moment
     CallOthers("SyncRestoreDamage", {smooth, move, engineFuel, nitroFuel});
   });
   auto tell = [this](engine::Event<>& event, const char* call, int32_t place) {
-    m_CarListeners += event.Add(this, [this, call, place] {
-      CallOthers(call, {place});
-      DamageChanged();
-    });
+    m_CarListeners += event.Add(this, [this, call, place] { CallOthers(call, {place}); });
   };
   int32_t place = 0;
   for (const auto& panel : controller->DetachableObjects()) {
@@ -122,33 +80,6 @@ void MultiplayerVehicleDamageSync::InitAsPlayer() {
   }
 }
 
-engine::Task<void> MultiplayerVehicleDamageSync::ShowDamage(engine::Ref<Gameplay::Vehicle> copy) {
-  co_await engine::NextFrame(LifeToken());  // then its panels can hang
-  if (!copy || Vehicle != copy) co_return;
-  for (const auto& hit : OwnerProperties().GetPropertyOr<std::vector<DamageData>>(Keys::TRANSFER_DATA_VEHICLE_HITS))
-    Show(hit);
-  ShowLostParts();
-  co_await engine::Delay(s_Patience + 1, engine::Clock::Game, LifeToken());
-  if (copy && Vehicle == copy) ShowLostParts();  // also what fell off just before somebody came
-}
-
-// What fell off before this copy was made lies wherever that was.
-void MultiplayerVehicleDamageSync::ShowLostParts() {
-  using Drav::ScenodeExtension;
-  auto places = [this](std::string_view key) { return OwnerProperties().GetPropertyOr<std::vector<int32_t>>(key); };
-  for (int32_t place : places(Keys::TRANSFER_DATA_VEHICLE_LOOSE_PANELS)) RPCSendLoseObject(place);
-  for (int32_t place : places(Keys::TRANSFER_DATA_VEHICLE_LOST_PANELS))
-    if (auto* panel = PanelOfCopy(place); panel && !panel->IsDetached()) {
-      panel->OnJointBreak();
-      ScenodeExtension::Disable(&panel->Object());
-    }
-  for (int32_t place : places(Keys::TRANSFER_DATA_VEHICLE_DEAD_PARTS))
-    if (auto* part = PartOfCopy(place); part && !part->IsDead()) {
-      part->Kill(false);
-      if (auto* wheel = dynamic_cast<Kiv::Wheel*>(part)) ScenodeExtension::Disable(wheel->WheelView.get());
-    }
-}
-
 Kiv::VehicleDamageController* MultiplayerVehicleDamageSync::CopyToDamage() const {
   auto* controller = Vehicle && !IsMine ? Vehicle->DamageController.get() : nullptr;
   return controller && controller->IsInited() ? controller : nullptr;
@@ -156,21 +87,19 @@ Kiv::VehicleDamageController* MultiplayerVehicleDamageSync::CopyToDamage() const
 
 void MultiplayerVehicleDamageSync::RPCSendDamageDatas(std::vector<DamageData> datas) {
   datas.resize(std::min<size_t>(datas.size(), 5));
-  for (const DamageData& data : datas) Show(data);
-}
-
-void MultiplayerVehicleDamageSync::Show(const DamageData& data) {
-  using Drav::Multiplayer::Common::NetworkValidator;
-  Kiv::VehicleDamageController* controller = CopyToDamage();
-  if (!controller || !m_HitsToShow.Take(1, engine::loop.Time.Real)) return;
-  const engine::SceneObject& car = Vehicle->Object();
-  DamageData hit;
-  hit.DamagePoint = car.ToWorld(NetworkValidator::Within(data.DamagePoint, 100));
-  hit.DamageForce = car.Rotation() * NetworkValidator::Within(data.DamageForce, 1e6f);
-  hit.SurfaceNormal = car.Rotation() * NetworkValidator::Within(data.SurfaceNormal, 1);
-  hit.MassFactor = engine::Clamp01(NetworkValidator::SanitizeFloat(data.MassFactor));
-  hit.DamageMultiplier = engine::Clamp01(NetworkValidator::SanitizeFloat(data.DamageMultiplier));
-  controller->DoSetDamage(hit).Detach();
+  for (const DamageData& data : datas) {
+    using Drav::Multiplayer::Common::NetworkValidator;
+    Kiv::VehicleDamageController* controller = CopyToDamage();
+    if (!controller || !m_HitsToShow.Take(1, engine::loop.Time.Real)) return;
+    const engine::SceneObject& car = Vehicle->Object();
+    DamageData hit;
+    hit.DamagePoint = car.ToWorld(NetworkValidator::Within(data.DamagePoint, 100));
+    hit.DamageForce = car.Rotation() * NetworkValidator::Within(data.DamageForce, 1e6f);
+    hit.SurfaceNormal = car.Rotation() * NetworkValidator::Within(data.SurfaceNormal, 1);
+    hit.MassFactor = engine::Clamp01(NetworkValidator::SanitizeFloat(data.MassFactor));
+    hit.DamageMultiplier = engine::Clamp01(NetworkValidator::SanitizeFloat(data.DamageMultiplier));
+    controller->DoSetDamage(hit).Detach();
+  }
 }
 
 Kiv::DetachableObject* MultiplayerVehicleDamageSync::PanelOfCopy(int32_t place) const {

@@ -1,6 +1,6 @@
 #pragma once
 // Damage happens on the owner's car; his copies are told: the hardest hits in batches, and each part that hangs loose,
-// falls off or dies. What has come of it stands among his properties, for copies that are made later.
+// falls off or dies. Whoever comes later sees the car whole.
 #include "records/damage_data.h"
 #include "vehicle/net/multiplayer_vehicle_view.h"
 #include "vehicle_sim/damageable_object.h"
@@ -26,8 +26,6 @@ class VehicleDamageBatching {
   double _sendAt = -1;  // below 0: nothing is on its way
 };
 
-void WriteDamage(const Vehicle* vehicle, Drav::Multiplayer::Hashtables::PropertyMap& properties);  // none: it is new
-
 class MultiplayerVehicleDamageSync : public BaseVehicleMultiplayerComponent {
   CLASS(MultiplayerVehicleDamageSync, BaseVehicleMultiplayerComponent)
  public:
@@ -43,20 +41,13 @@ class MultiplayerVehicleDamageSync : public BaseVehicleMultiplayerComponent {
 
  protected:
   void InitAsPlayer() override;
-  void InitAsClone() override { ShowDamage(Vehicle).Detach(); }
   void OnUpdate() override;
 
  private:
-  void DamageChanged();
-  void TellLaterCopies(const Gameplay::Vehicle* car);                  // none: it is whole
-  engine::Task<void> ShowDamage(engine::Ref<Gameplay::Vehicle> copy);  // that its car had before it was made
-  void ShowLostParts();
-  void Show(const Kiv::DamageData& hit);
   Kiv::VehicleDamageController* CopyToDamage() const;  // none on the owner's device
   Kiv::DetachableObject* PanelOfCopy(int32_t place) const;
   Kiv::DamageableObject* PartOfCopy(int32_t place) const;
   VehicleDamageBatching m_DamageBatching{5, 0.5f};
-  double m_WriteAt = -1;                                      // game time; below 0: his properties tell all
   Drav::Multiplayer::Common::Allowance m_HitsToShow{40, 20};  // bending a body is dear; an owner sends half of this
 };
 

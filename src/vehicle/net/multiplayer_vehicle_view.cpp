@@ -81,7 +81,6 @@ engine::Task<void> MultiplayerVehicleView::SpawnAsOwner(std::string vehicleId, e
   const auto tuning = Drav::Data::PlayerData::GetTuningData(*configuration);
   WriteTuning(tuning, properties);
   WriteDecals(tuning, properties);
-  WriteDamage(Vehicle && Vehicle->Id() == vehicleId ? Vehicle.get() : nullptr, properties);
   RoomView->Owner()->CustomProperties.SetProperties(properties);
   RoomView->RPC("RPCSpawnVehicle", target, {vehicleId, position, rotation});
 }
