@@ -277,7 +277,7 @@ TEST_CASE("the same part falls off for everybody, also after the driver has chan
   CHECK(detached(*copy->Vehicle) == detached(*car));
   CHECK(sign(*copy->Vehicle)->IsDetached());
 
-  for (const char* id : {s_Hatch, s_Saloon}) {
+  for (const std::string& id : {s_Hatch, s_Saloon}) {
     car = play.Result(MultiplayerVehicleView::InstantiateVehicleByIdAsync(id, {30, 0.2f, 0}, {}));
     view->SetNewVehicle(*car);
     REQUIRE(play.StepUntil([&] { return copy->Vehicle->Id() == id; }));
