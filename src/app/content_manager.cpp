@@ -93,8 +93,9 @@ engine::Task<void> ContentManager::WaitForInitialization() {
 }
 
 std::vector<std::string> ContentManager::FindMissing() {
-  // The game is whole without these: nothing uses the first three yet, and an operator may give the last one.
-  std::set<std::string_view> found{"GachaPoolConfig", "LayerSettings", "ListDialogueConfigs", "NetwotkConfig"};
+  // The game is whole without these: nothing uses the first three yet, and an operator may give the others.
+  std::set<std::string_view> found{"GachaPoolConfig", "LayerSettings", "ListDialogueConfigs", "NetwotkConfig",
+                                   "WebAudioDataBase"};
   for (const engine::Asset* asset : engine::content.FindAll<engine::Asset>())
     for (const engine::TypeInfo* type = engine::TypeOf(typeid(*asset)); type; type = type->Base)
       found.insert(type->Name);

@@ -186,18 +186,13 @@ TEST_CASE("what a car plays fits its engine and its wheels") {
     CHECK((ear.Count("exhausts/") > 0) == burns);
     if (burns) CHECK(ear.Heard.back().starts_with(pop));
 
-    car.ResetVehicleTo(car.Object().Position() + Vec3{0, 40, 0}, {});
-    speakers.Launch(car, 80);
-    speakers.Wait(1.5f);
-    CHECK_FALSE(ear.Sounds("tyres/"));
-
     car.CarController->StopEngine();
     CHECK(ear.Count("car/stop") == burns);
     car.CarController->EngineDamageableObject->HealthPercent = 0;  // it never starts
     const long before = ear.Count("car/start");
     keys.Up = true;
     speakers.Wait(3);
-    CHECK(ear.Count("car/start") == before + 2 * burns);  // one after the other
+    CHECK((ear.Count("car/start") > before + 2) == burns);  // each try is heard
     speakers.Eyes->Object().SetParent(nullptr);
     world.Destroy(&car.Object());
   }

@@ -99,6 +99,8 @@ TEST_CASE("toasts queue, drop their doubles, wait for conditions and hide behind
   CHECK(!toast.View()->ToastIsActive());
 
   // A screen that opens below it has a narrow place for it.
+  Toast::Show("You spent 5");
+  stage.Wait(0.5f);
   SceneObject& corner = world.Create("corner", &stage.Root().Object());
   auto& place = corner.Add<ui::RectTransform>();
   place.SetAnchors({{0, 1}, {0, 1}, {0, 1}, {40, -300}, {110, 50}});

@@ -206,7 +206,9 @@ TEST_CASE("who drives his tank empty is warned, and offered help as often as he 
   FittingFuel::Instance()->Repair();
   Play(4);
   CHECK_FALSE(note.IsOpen());
-  CHECK(driven.EngineIsOn);  // so that the brake reverses at once
+  town.Level->CarControllerInput->SetAcceleration(1);
+  Play(2);
+  CHECK(driven.EngineIsOn);
 }
 
 TEST_CASE("the player pages through his cars and takes another one") {

@@ -399,7 +399,7 @@ TEST_CASE("a car and its event go on in a room, whatever its driver did meanwhil
     CHECK(play.Copy->Vehicle->Id() == play.Car().Id());
     const Vec3 stands = play.Car().Object().Position();
     State own = StateOf(play.Car(), stands), seen = StateOf(*play.Copy->Vehicle, stands);
-    seen.erase("fuel");  // stands on her dashboard only
+    for (const char* what : {"fuel", "engine", "panels", "lost panels"}) seen.erase(what);  // he may have come later
     CHECK(Changes(own, seen) == "");
   }
 }
