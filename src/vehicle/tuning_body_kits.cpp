@@ -36,7 +36,7 @@ void VehicleTuningBodyKitsService::SetPlates(const SceneObject& protoform) {
 void VehicleTuningBodyKitsService::MountPlate(const SceneObject& protoform, Ref<BasePlate>& plate,
                                               SceneObject* container) {
   if (plate) world.Destroy(&plate->Object());
-  if (!container) return;  // racing cars have none
+  if (!container) return;                    // racing cars have none
   if (!container->Get<Kiv::MoveableDO>()) {  // hits push it back with the metal behind it
     container->Add<Kiv::MoveableDO>();
     m_Vehicle->DamageController->CalculateMoveableObjects();
