@@ -5,7 +5,6 @@
 #include "data/network_save_system.h"
 #include "data/other_save_providers.h"
 #include "engine/core/log.h"
-#include "engine/platform/application.h"
 #include "engine/platform/preferences.h"
 #include "records/save_keys.h"
 
@@ -57,7 +56,7 @@ void GameData::WriteToDisk() {
 }
 void GameData::Flush() {
   WriteToDisk();
-  if (NetworkSaveSystem::HasPendingChanges()) NetworkSaveSystem::ForceSave(engine::application.Paused());
+  if (NetworkSaveSystem::HasPendingChanges()) NetworkSaveSystem::ForceSave();
 }
 
 // Each write costs the whole save. So what changes all the time, such as metres driven, is written together.

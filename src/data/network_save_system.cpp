@@ -17,15 +17,14 @@
 #include "engine/platform/host.h"
 #include "engine/scene/scene.h"
 #include "engine/types/document.h"
-#include "foundation/clock.h"
 #include "net/service/network_config.h"
 #include "net/service/service_server_client.h"
 #include "net/wire/network_logger.h"
-#include "records/save_records.h"
 
 namespace Network::Client::Data {
 
 using Common::Data::GetSaveRequest;
+using Common::Data::SetSaveAnswer;
 using Common::Data::SetSaveRequest;
 using Common::Data::StoreAnswer;
 using Common::Data::StoreQuestion;
@@ -34,16 +33,9 @@ using Drav::Data::OrderedFile;
 using Drav::Data::Stamp;
 using Drav::Multiplayer::Common::NetworkLogger;
 
-namespace {
+DESCRIBE(UnsentSaves) { FIELDS(Number, Writers, ServerStamps, CopiedStamp, SaveData); }
 
-// Changes that the server doesn't have yet, as the account's file keeps them.
-struct UnsentSaves {
-  CLASS(UnsentSaves, void)
-  std::vector<int64_t> ServerStamps;  // they build on one of these copies
-  int64_t CopiedStamp = 0;
-  std::map<std::string, std::string> SaveData;
-};
-DESCRIBE(UnsentSaves) { FIELDS(ServerStamps, CopiedStamp, SaveData); }
+namespace {
 
 using Snapshot = Drav::Data::StoredValues<std::string>::Snapshot;
 using SaveMap = std::map<std::string, std::string>;
@@ -60,22 +52,26 @@ SaveMap ToMap(const Snapshot& values) {
 }
 
 constexpr double LongestAnswer = 15;  // seconds; what comes later counts as lost
-// So often the server's copy is read before the next one is sent: another device may have gone on with the game, or
-// play at the same time.
-constexpr int64_t LookInterval = 20;  // seconds: shorter than the pause between two writes of what runs on
-constexpr int64_t LongestTrust = 60;  // seconds after which nothing is sent on the strength of what was read
 
-// The date may be put back, too.
-int64_t Since(int64_t date) { return std::abs(Drav::ServerClock::DeviceTime() - date); }
+// Whether our values may take the place of the server's: nothing that another device has saved is lost by that.
+bool Includes(const UnsentSaves& ours, const NetworkSaveUserData& theirs) {
+  const SaveMap& values = *theirs.SaveData;
+  if (values.empty()) return true;                        // the server has lost them
+  if (theirs.Writer == ours.Writers.back()) return true;  // this run has sent them, and went on since
+  if (std::ranges::count(ours.ServerStamps, StampOf(values)) > 0) return true;
+  // An operator may have put back an older save. And a former run may have sent one whose answer it didn't hear.
+  const int64_t newest = ours.Number + std::ranges::count(ours.Writers, theirs.Writer);
+  return theirs.Number > 0 && theirs.Number <= newest;
+}
+
+void AddStamp(UnsentSaves& unsent, int64_t stamp) {
+  constexpr size_t most = 8;
+  unsent.ServerStamps.push_back(stamp);
+  if (unsent.ServerStamps.size() > most) unsent.ServerStamps.erase(unsent.ServerStamps.begin());
+}
 
 std::string CurrentAccount() {
   return fmt::format("{}:{}", ToIndex(LocalUserIdentity::IdentityPlatform()), LocalUserIdentity::UserId());
-}
-
-// Some networks answer everything themselves, with a page that asks for a payment.
-bool IsAccepted(const std::optional<std::string>& answer) {
-  auto json = answer ? engine::ParseJson(*answer) : std::nullopt;
-  return json && (*json)["ok"].AsBool();
 }
 
 }  // namespace
@@ -89,21 +85,21 @@ engine::Task<void> NetworkSaveSystem::InitializeAsync() {
   s_State.IsInitialized = s_State.IsOvertaken = false;
   s_State.Account = account;
   s_State.Data.Clear();
-  std::optional<SaveMap> saves = co_await LoadSavesAsync();
+  std::optional<NetworkSaveUserData> saves = co_await LoadSavesAsync();
   const std::string address = saves ? co_await ServerAddress() : std::string();
   if (!saves || s_State.Account != account) {
     NetworkLogger::LogError("[NetworkSaveSystem, InitializeAsync] failed: data is null");
     co_return;
   }
-  s_State.ServerStamps = {StampOf(*saves)};
-  for (auto& [key, value] : *saves) s_State.Data.Set(key, std::move(value));
+  for (auto& [key, value] : *saves->SaveData) s_State.Data.Set(key, value);
   s_State.SentChange = s_State.KeptChange = s_State.Changes;
-  s_State.IsSaving = s_State.LateAnswer = false;
-  s_State.CopiedStamp = 0;
+  s_State.IsSaving = s_State.MustLook = false;
   s_State.FileState = 0;
+  s_State.Unsent = {.Writers = {engine::random.Guid()}};
+  BuildOn(*saves);
   OpenUnsentFile(address);
   s_State.IsInitialized = true;
-  TakeUnsent();
+  TakeUnsent(*saves);
   s_State.AtQuit.Disconnect();
   s_State.AtQuit = engine::world.OnQuit.Add([] { FlushAtQuit(); });
 }
@@ -124,7 +120,6 @@ engine::Task<std::optional<std::string>> NetworkSaveSystem::Ask(std::string path
   double last = engine::loop.Time.Real + LongestAnswer;
   co_await engine::Until([&] { return answer.Done() || engine::loop.Time.Real > last; });
   if (!answer.Done()) {
-    s_State.LateAnswer = true;
     NetworkLogger::LogError("[NetworkSaveSystem] no answer to {} within {} seconds", path, LongestAnswer);
     co_return std::nullopt;
   }
@@ -137,32 +132,58 @@ engine::Task<void> NetworkSaveSystem::MeetStore() {
   const std::optional<std::string> text = co_await Ask(pathProof, engine::Save(question, engine::PlainFormat));
   StoreAnswer answer;
   if (text && !text->empty()) engine::Load(answer, *text, engine::PlainFormat, "the answer to /whoisthere");
-  s_State.Store = engine::WhoAnswered(answer.Answer, question.Question);
+  const std::string store = engine::WhoAnswered(answer.Answer, question.Question);
+  if (store != s_State.Store) s_State.Unsent.Number = 0;  // each store has its own numbers
+  s_State.Store = store;
   const bool isOfEarlierVersion = text && text->empty();
   if (s_State.Store.empty() && !isOfEarlierVersion)
     throw std::runtime_error(text ? "the server can't prove who it is" : "the server doesn't answer");
 }
 
-engine::Task<std::optional<NetworkSaveSystem::SaveMap>> NetworkSaveSystem::LoadSavesAsync() {
+engine::Task<std::optional<NetworkSaveUserData>> NetworkSaveSystem::LoadSavesAsync() {
   try {
     co_await MeetStore();
     GetSaveRequest request;
     request.PlatformId = LocalUserIdentity::UserId();
     request.PlatformIndex = ToIndex(LocalUserIdentity::IdentityPlatform());
     request.Token = LocalUserIdentity::Token(s_State.Store);
-    const int64_t asked = Drav::ServerClock::DeviceTime();  // the machine may sleep before it reads the answer
     std::optional<std::string> answer = co_await Ask(pathGet, engine::Save(request, engine::PlainFormat));
     std::optional<NetworkSaveUserData> saves;
     if (answer && !answer->empty() && engine::Load(saves, *answer, engine::PlainFormat, "the answer to /getsaves") &&
         saves) {
-      s_State.LastRead = asked;
-      co_return std::move(saves->SaveData).value_or(SaveMap());
+      if (!saves->SaveData) saves->SaveData.emplace();
+      co_return saves;
     }
     NetworkLogger::LogError("[NetworkSaveSystem, loadSaves] Received data is null");
   } catch (const std::exception& error) {
     NetworkLogger::LogError("[NetworkSaveSystem] Failed to load saves, error: {}", error.what());
   }
   co_return std::nullopt;
+}
+
+// Notes that this device's values include what the server has.
+void NetworkSaveSystem::BuildOn(const NetworkSaveUserData& saves) {
+  UnsentSaves& unsent = s_State.Unsent;
+  if (saves.Number > 0)
+    unsent.Number = std::max(unsent.Number, saves.Number);
+  else if (!saves.SaveData->empty())
+    unsent.Number = 0;  // a server of an earlier version has stored them
+  AddStamp(unsent, StampOf(*saves.SaveData));
+}
+
+// Reads what the server has now. False when that failed, or when another device went on.
+engine::Task<bool> NetworkSaveSystem::FollowServer() {
+  const std::string account = s_State.Account;
+  const std::optional<NetworkSaveUserData> saves = co_await LoadSavesAsync();
+  if (!saves || s_State.Account != account) co_return false;
+  if (!Includes(s_State.Unsent, *saves)) {
+    KeepUnsent()();
+    s_State.IsOvertaken = true;
+    SetAside(true);
+    co_return false;
+  }
+  BuildOn(*saves);
+  co_return true;
 }
 
 // The file of unsent changes goes where the player may still find it.
@@ -215,13 +236,14 @@ void NetworkSaveSystem::OpenUnsentFile(const std::string& address) {
     const bool isOfAddress =
         other == UnsentPath(account, address) || other == FormerUnsentPath(Stamp().Add(account).Add(address));
     const bool isNew = s_State.Data.Empty() && other != FormerUnsentPath(Stamp().Add(account));
-    const bool fits = std::ranges::count(unsent.ServerStamps, s_State.ServerStamps.front()) > 0 && !isNew;
-    if ((isOfAddress || fits) && s_State.UnsentFile->Write(++s_State.FileState, [&] { return text; }))
+    const bool fits = std::ranges::count(unsent.ServerStamps, s_State.Unsent.ServerStamps.front()) > 0 && !isNew;
+    unsent.Number = 0;  // that was another store's
+    if ((isOfAddress || fits) && s_State.UnsentFile->Write(++s_State.FileState, [&] { return engine::Save(unsent); }))
       engine::DeleteFile(other);
   }
 }
 
-void NetworkSaveSystem::TakeUnsent() {
+void NetworkSaveSystem::TakeUnsent(const NetworkSaveUserData& saves) {
   std::string text;
   if (!s_State.UnsentFile->Read(text)) return;
   UnsentSaves unsent;
@@ -229,19 +251,16 @@ void NetworkSaveSystem::TakeUnsent() {
     s_State.UnsentFile->SetAside("it holds no saves");
     return;
   }
-  int64_t server = s_State.ServerStamps.front();
-  if (StampOf(unsent.SaveData) == server) {  // they arrived, only the answer didn't
-    s_State.UnsentFile->Delete(++s_State.FileState);
-    s_State.CopiedStamp = unsent.CopiedStamp;
-    return;
-  }
-  if (!s_State.Data.Empty() && std::ranges::count(unsent.ServerStamps, server) == 0) {
+  unsent.Writers.push_back(s_State.Unsent.Writers.back());
+  if (!Includes(unsent, saves)) {
     SetAside(false);
     return;
   }
   s_State.Data.Clear();
   for (auto& [key, value] : unsent.SaveData) s_State.Data.Set(key, std::move(value));
-  s_State.CopiedStamp = unsent.CopiedStamp;
+  unsent.SaveData.clear();
+  s_State.Unsent = std::move(unsent);
+  BuildOn(saves);
   s_State.KeptChange = ++s_State.Changes;
 }
 
@@ -277,9 +296,9 @@ void NetworkSaveSystem::Clear() {
 }
 
 // The file comes first: the server may take long.
-void NetworkSaveSystem::ForceSave(bool isLast) {
+void NetworkSaveSystem::ForceSave() {
   if (HasPendingChanges() && s_State.KeptChange != s_State.Changes) engine::Background(KeepUnsent()).Detach();
-  if (!s_State.IsSaving) SaveImmediatelyAsync(isLast).Detach();
+  if (!s_State.IsSaving) SaveImmediatelyAsync().Detach();
 }
 void NetworkSaveSystem::WriteUnsent() {
   if (HasPendingChanges()) KeepUnsent()();
@@ -314,13 +333,15 @@ std::function<void()> NetworkSaveSystem::KeepUnsent() {
   uint64_t number = ++s_State.FileState;
   if (!HasPendingChanges()) return [file = s_State.UnsentFile, number] { file->Delete(number); };
   UnsentSaves::StaticType();  // the registry isn't for workers to set up
-  return [file = s_State.UnsentFile, number, stamps = s_State.ServerStamps, copied = s_State.CopiedStamp,
-          data = s_State.Data.Take()] {
-    file->Write(number, [&] { return engine::Save(UnsentSaves{stamps, copied, ToMap(data)}); });
+  return [file = s_State.UnsentFile, number, unsent = s_State.Unsent, data = s_State.Data.Take()]() mutable {
+    file->Write(number, [&] {
+      unsent.SaveData = ToMap(data);
+      return engine::Save(unsent);
+    });
   };
 }
 
-engine::Task<bool> NetworkSaveSystem::SaveImmediatelyAsync(bool isLast) {
+engine::Task<bool> NetworkSaveSystem::SaveImmediatelyAsync() {
   if (!CheckInitialized("SaveImmediately", "data was not saved") || !HasPendingChanges()) co_return false;
   if (s_State.IsSaving) {
     NetworkLogger::LogWarning("[NetworkSaveSystem, SaveImmediately] already saving");
@@ -331,7 +352,7 @@ engine::Task<bool> NetworkSaveSystem::SaveImmediatelyAsync(bool isLast) {
   bool sent = false;
   try {
     co_await engine::NextFrame();  // further changes of this frame come along
-    sent = co_await SendSaveAsync(isLast);
+    sent = co_await SendSaveAsync();
   } catch (const std::exception& error) {
     NetworkLogger::LogError("[NetworkSaveSystem, SaveImmediately] Failed save data: {}", error.what());
   }
@@ -339,24 +360,12 @@ engine::Task<bool> NetworkSaveSystem::SaveImmediatelyAsync(bool isLast) {
   co_return sent;
 }
 
-engine::Task<bool> NetworkSaveSystem::SendSaveAsync(bool isLast) {
+engine::Task<bool> NetworkSaveSystem::SendSaveAsync() {
   std::string account = s_State.Account;
   if (CurrentAccount() != account) co_return false;  // somebody else is signing in; these saves wait in their file
-  if (Since(s_State.LastRead) > (isLast ? LongestTrust : LookInterval)) {
-    std::optional<SaveMap> saves = co_await LoadSavesAsync();
-    if (!saves || s_State.Account != account) co_return false;
-    // A server without saves has lost them, and no other device went on.
-    std::vector<int64_t>& stamps = s_State.ServerStamps;
-    auto known = std::ranges::find(stamps, StampOf(*saves));
-    if (!saves->empty() && known == stamps.end()) {
-      KeepUnsent()();
-      s_State.IsOvertaken = true;
-      SetAside(true);
-      co_return false;
-    }
-    // What the server has isn't forgotten, however many copies it refuses.
-    if (known != stamps.end()) std::rotate(known, known + 1, stamps.end());
-  }
+  // A server that has no number for the save wouldn't refuse this one.
+  const bool mustLook = s_State.MustLook || s_State.Unsent.Number == 0;
+  if (mustLook && !co_await FollowServer()) co_return false;
 
   SetSaveRequest request;
   // The id itself is the chat's login and nobody else's business; rooms know the player by the same hash.
@@ -365,6 +374,8 @@ engine::Task<bool> NetworkSaveSystem::SendSaveAsync(bool isLast) {
   request.PlatformId = LocalUserIdentity::UserId();
   request.PlatformIndex = ToIndex(LocalUserIdentity::IdentityPlatform());
   request.Token = LocalUserIdentity::Token(s_State.Store);
+  request.Number = s_State.Unsent.Number;
+  request.Writer = s_State.Unsent.Writers.back();
   SetSaveRequest::StaticType();
 
   struct Parcel {
@@ -381,28 +392,21 @@ engine::Task<bool> NetworkSaveSystem::SendSaveAsync(bool isLast) {
   };
   co_await engine::Background(std::move(write));
   if (s_State.Account != account) co_return false;
-  // From here on the server may have this copy, whether its answer arrives or not; the file must know that.
-  if (std::ranges::count(s_State.ServerStamps, parcel->Stamp) == 0) s_State.ServerStamps.push_back(parcel->Stamp);
-  constexpr size_t mostStamps = 500;  // half an hour of steady changes
-  if (s_State.ServerStamps.size() > mostStamps) s_State.ServerStamps.erase(s_State.ServerStamps.begin());
-  std::function<void()> keep = KeepUnsent();
-  const uint64_t kept = s_State.FileState;
-  co_await engine::Background(std::move(keep));
-  if (s_State.Account != account) co_return false;
-  if (Since(s_State.LastRead) > LongestTrust) co_return false;  // the machine has slept since: the next one looks again
-
-  bool answeredLate = std::exchange(s_State.LateAnswer, false);
-  std::optional<std::string> answer = co_await Ask(pathSet, std::move(parcel->Json));
-  if (!IsAccepted(answer) || s_State.Account != account) {
-    s_State.LateAnswer |= answeredLate;
-    s_State.LastRead = 0;  // it may have another version or store since, so the next save meets it anew
-    if (s_State.Account == account && s_State.UnsentFile->Newest() < kept) GameData::ReportUnwritten();
-    co_return false;
-  }
-  // An older copy that is still on its way would replace this one: then this one goes again.
-  if (!answeredLate) s_State.SentChange = change;
+  // From here on the server may have this save, whether its answer arrives or not, and the file must know that.
+  AddStamp(s_State.Unsent, parcel->Stamp);
   co_await engine::Background(KeepUnsent());
-  co_return !answeredLate;
+  if (s_State.Account != account) co_return false;
+
+  s_State.MustLook = true;
+  const std::optional<std::string> text = co_await Ask(pathSet, std::move(parcel->Json));
+  SetSaveAnswer answer;
+  if (text) engine::Load(answer, *text, engine::PlainFormat, "the answer to /setsaves");
+  if (!answer.IsStored || s_State.Account != account) co_return false;
+  s_State.MustLook = false;
+  s_State.SentChange = change;
+  s_State.Unsent.Number = answer.Number;
+  co_await engine::Background(KeepUnsent());
+  co_return true;
 }
 
 void NetworkSaveSystem::FlushAtQuit() {

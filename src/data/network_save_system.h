@@ -1,7 +1,10 @@
 #pragma once
-// A signed-in player's values: the game server keeps them, this is the working copy. Changes are sent every few
-// seconds; until the server has them they also stand in a file of this account and server, so that neither a crash nor
-// a dead network loses them.
+// The values of a signed-in player. The game server keeps them, and this is the copy that the game works with. Changes
+// are sent every few seconds. Until the server has them, they also stand in a file, so that neither a crash nor a dead
+// network loses them.
+//
+// The player may use several devices. The server numbers his saves, and refuses one that doesn't build on the newest.
+// Then the game reads that one: either the game itself has sent it and the answer was lost, or another device went on.
 #include <functional>
 #include <map>
 #include <memory>
@@ -10,12 +13,23 @@
 #include "data/text_save_provider.h"
 #include "engine/core/event.h"
 #include "engine/loop/task.h"
+#include "records/save_records.h"
 
 namespace Drav::Data {
 class OrderedFile;
 }
 
 namespace Network::Client::Data {
+
+// Changes that the server doesn't have yet, as their file keeps them, and which of its saves they build on.
+struct UnsentSaves {
+  CLASS(UnsentSaves, void)
+  int64_t Number = 0;                 // of the newest save that they include; 0: the server has no number for it
+  std::vector<std::string> Writers;   // the runs of the game that have sent them; the last one is this run
+  std::vector<int64_t> ServerStamps;  // of the last saves that they include, for versions that don't number them
+  int64_t CopiedStamp = 0;            // the local save that was copied into them
+  std::map<std::string, std::string> SaveData;
+};
 
 class NetworkSaveSystem {
  public:
@@ -43,10 +57,10 @@ class NetworkSaveSystem {
   static void Delete(const std::string& key);
   static void Clear();
 
-  static void ForceSave(bool isLast = false);  // last: the program may be gone before a second answer comes
-  static void WriteUnsent();                   // into their file, before it returns
+  static void ForceSave();
+  static void WriteUnsent();  // into their file, before it returns
   static void RunProcessSaving();
-  static engine::Task<bool> SaveImmediatelyAsync(bool isLast = false);  // true: the server has everything up to now
+  static engine::Task<bool> SaveImmediatelyAsync();  // true: the server has everything up to now
   static bool HasPendingChanges() {
     return s_State.IsInitialized && !s_State.IsOvertaken && s_State.Changes != s_State.SentChange;
   }
@@ -58,8 +72,8 @@ class NetworkSaveSystem {
   static bool HasSent(uint64_t change) { return s_State.IsInitialized && s_State.SentChange >= change; }
 
   // Names the local save that was copied into this one: it may go once the server has the copy. Never 0 until then.
-  static void SetCopiedStamp(int64_t stamp) { s_State.CopiedStamp = stamp; }
-  static int64_t CopiedStamp() { return s_State.CopiedStamp; }
+  static void SetCopiedStamp(int64_t stamp) { s_State.Unsent.CopiedStamp = stamp; }
+  static int64_t CopiedStamp() { return s_State.Unsent.CopiedStamp; }
 
   // Another device went on with the same saves; what this one hadn't sent was set aside. `mustRestart`: that happened
   // in the middle of the game, whose values are old now, and nothing more is sent until the saves are loaded anew.
@@ -68,16 +82,17 @@ class NetworkSaveSystem {
   static void Reset();  // for tests: as at program start
 
  private:
-  using SaveMap = std::map<std::string, std::string>;
   static engine::Task<void> MeetStore();
-  static engine::Task<std::optional<SaveMap>> LoadSavesAsync();
+  static engine::Task<std::optional<NetworkSaveUserData>> LoadSavesAsync();
+  static void BuildOn(const NetworkSaveUserData& saves);
+  static engine::Task<bool> FollowServer();
   static void SetAside(bool mustRestart);
-  static engine::Task<bool> SendSaveAsync(bool isLast);
+  static engine::Task<bool> SendSaveAsync();
   static engine::Task<void> RunSaveLoopInternal();
   static engine::Task<void> RunKeepLoop();
   static engine::Task<std::optional<std::string>> Ask(std::string path, std::string json);
   static std::function<void()> KeepUnsent();
-  static void TakeUnsent();
+  static void TakeUnsent(const NetworkSaveUserData& saves);
   static void OpenUnsentFile(const std::string& address);
   static void FlushAtQuit();
   static bool CheckInitialized(const char* operation, const std::string& consequence);
@@ -92,13 +107,9 @@ class NetworkSaveSystem {
     uint64_t Changes = 0, SentChange = 0;
     std::shared_ptr<Drav::Data::OrderedFile> UnsentFile;
     uint64_t FileState = 0, KeptChange = 0;
-    // What the server may hold without another device's doing: copies that this one read or sent. An operator may have
-    // put back an older one.
-    std::vector<int64_t> ServerStamps;
-    bool LateAnswer = false;  // an older copy may still arrive at the server
+    UnsentSaves Unsent;     // without the values, which are in Data
+    bool MustLook = false;  // the last save wasn't confirmed, so the next one begins with a look at what the server has
     bool IsOvertaken = false;
-    int64_t LastRead = 0;  // by the device's date, which goes on while the machine sleeps
-    int64_t CopiedStamp = 0;
     engine::Connection AtQuit;
   };
   static State s_State;

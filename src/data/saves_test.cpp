@@ -47,25 +47,30 @@ struct QuickSignIn final : Network::Client::Data::ISignInService {
   std::string Token(IdentityPlatform, const std::string& store) override { return "for " + store; }
 };
 
+// What the server has of a player.
+struct KeptSave : std::map<std::string, std::string> {
+  using map::map;
+  KeptSave(map values) : map(std::move(values)) {}
+  int64_t Number = 0;
+  std::string Writer;
+};
+
 // A data folder, a game server in memory, and frames of half a second.
 struct SaveFixture {
   TestFolder Folder;
   engine::LogCapture Log;
-  std::map<std::string, std::map<std::string, std::string>> Server;  // by player
-  bool IsFull = false;                                               // it stores nothing, and still gives what it has
-  bool Reachable = true, Loses = false;                              // Loses: it takes the save, its answer gets lost
+  std::map<std::string, KeptSave> Server;  // by player
+  bool IsFull = false;                     // it stores nothing, and still gives what it has
+  bool Reachable = true, Loses = false;    // Loses: it takes the save, its answer gets lost
   std::optional<std::string> Nonsense, Proof;
   bool IsEarlier = false;  // it can't say what store it has, and takes no token for one
+  bool Counts = true;      // a server of an earlier version doesn't number the saves
   std::vector<std::string> Asked;
-  std::function<void()> OnceRead;  // what happens before the game hears what it holds
   int Sends = 0;
   std::string Address = "here";
   engine::AccountKey Ours = engine::AccountKey::Generate(), Theirs = engine::AccountKey::Generate(), Store = Ours;
   engine::Replaced<engine::Task<std::string>()> NamesItself{NetworkSaveSystem::ServerAddress,
                                                             [this] { return Name(); }};
-  int64_t Date = engine::DateTime::UtcNow().ToUnix();  // when the program started, by the device's date of now
-  engine::Replaced<int64_t()> Today{Drav::ServerClock::DeviceTime,
-                                    [this] { return Date + int64_t(engine::loop.Time.Real); }};
 
   SaveFixture() {
     engine::SetDataFolder(Folder.Path);
@@ -95,14 +100,19 @@ struct SaveFixture {
     if (path == "/setsaves") {
       ++Sends;
       if (IsFull) co_return std::nullopt;
-      Server[id].clear();
+      const int64_t number = (*request)["Number"].AsInteger();
+      if (Counts && number < Server[id].Number) co_return std::nullopt;
+      Server[id] = {};
       for (auto& item : (*request)["saveData"].Items()) Server[id][item.Key] = item.AsString();
+      if (Counts) Server[id].Number = number + 1;
+      if (Counts) Server[id].Writer = (*request)["Writer"].AsString();
       if (Loses) co_return std::nullopt;
-      co_return "{\"ok\":true}";
+      co_return fmt::format(R"({{"ok":true,"Number":{}}})", Server[id].Number);
     }
     Network::Client::Data::NetworkSaveUserData data;
     data.SaveData = Server[id];
-    if (auto happens = std::exchange(OnceRead, nullptr)) happens();
+    if (Counts) data.Number = Server[id].Number;
+    if (Counts) data.Writer = Server[id].Writer;
     co_return engine::Save(data, engine::PlainFormat);
   }
 
@@ -122,8 +132,14 @@ struct SaveFixture {
     }
     return happened();
   }
-  bool ServerHas(const std::string& key, const std::string& value) {
-    return Soon([&] { return Server["somebody"][key] == value; });
+  void PlayElsewhere(const char* money = "99") {  // with another device
+    KeptSave& save = Server["somebody"];
+    save["player_money"] = money;
+    if (Counts) ++save.Number;
+    save.Writer = Counts ? "another device" : "";
+  }
+  bool ServerHas(const std::string& key, const std::string& value, const std::string& player = "somebody") {
+    return Soon([&, &save = Server[player]] { return save.contains(key) && save[key] == value; });
   }
   bool UnsentIsKept() {  // changes stand in a file within a second
     for (auto& entry : std::filesystem::directory_iterator(Folder.Path))
@@ -590,17 +606,24 @@ TEST_CASE_FIXTURE(SaveFixture, "changes reach the server, whatever it does") {
     Reachable = true;
     CHECK(ServerHas("player_money", "20"));
   }
-  SUBCASE("its disk is full for an hour") {
+  SUBCASE("its disk is full for a while") {
     IsFull = true;
-    for (int sends = Sends; sends < 520; ++sends) {
-      saves.SetInt("player_money", 100 + sends);
-      saves.ForceSave();
-      REQUIRE(Soon([&] { return Sends > sends; }));
-    }
-    Frames(70);
-    IsFull = false;
     saves.SetInt("player_money", 20);
+    CHECK(Soon([this] { return Sends == 4; }));
+    IsFull = false;
     CHECK(ServerHas("player_money", "20"));
+  }
+  SUBCASE("its answers get lost") {
+    Loses = true;
+    saves.SetInt("player_money", 20);
+    CHECK(Soon([this] { return Sends == 4; }));
+    saves.SetInt("player_money", 21);
+    GameData::WriteToDisk();
+    Crash();
+    Loses = false;
+    REQUIRE(Start());
+    CHECK(GameData::Current().GetInt("player_money", 0) == 21);
+    CHECK(ServerHas("player_money", "21"));
   }
   SUBCASE("something else answers in its place") {
     Nonsense = "<html>Log in to this network</html>";
@@ -646,54 +669,25 @@ TEST_CASE_FIXTURE(SaveFixture, "changes reach the server, whatever it does") {
     REQUIRE(Start());
     CHECK(ServerHas("player_money", "20"));
   }
-  SUBCASE("meanwhile another device went on") {
+  SUBCASE("the disk no longer takes anything, and still has an older change at the next start") {
     Reachable = false;
     saves.SetInt("player_money", 20);
-    CHECK(Soon([this] { return UnsentIsKept(); }));
-    Crash();
+    GameData::WriteToDisk();
+    const std::filesystem::path disk = Folder.Path, before = Folder.Path + "-before";
+    std::filesystem::copy(disk, before);
     Reachable = true;
-    Server["somebody"]["player_money"] = "99";
-    REQUIRE(Start());
-    CHECK(GameData::Current().GetInt("player_money", 0) == 99);
-    CHECK(Log.Contains("another device changed these saves"));
-  }
-  SUBCASE("another device went on while this one stood still") {
-    engine::Connections connections;
-    bool restart = false;
-    connections += NetworkSaveSystem::OnOvertaken.Add([&](bool mustRestart) { restart = mustRestart; });
-    SUBCASE("with the game open") { Frames(70); }
-    SUBCASE("asleep, when only its date went on") { Date += 3600; }
-    SUBCASE("asleep, and its date is put back") { Date -= 3600; }
-    auto goOn = [this] { Server["somebody"]["player_money"] = "99"; };
-    SUBCASE("asleep, just as it was about to write") {
-      Frames(20);
-      OnceRead = [=, this] {
-        Date += 3600;
-        goOn();
-      };
+    for (const char* money : {"20", "21", "22"}) {
+      saves.SetString("player_money", money);
+      CHECK(ServerHas("player_money", money));
+      CHECK(NothingWaits());
     }
-    if (!OnceRead) goOn();
-    saves.SetInt("player_money", 20);
-    CHECK(Soon([&] { return restart; }));
-    Frames(12);
-    CHECK(Server["somebody"]["player_money"] == "99");
-    CHECK(saves.GetInt("player_money", 0) == 20);  // until the start runs again
+    Crash();
+    std::filesystem::remove_all(disk);
+    std::filesystem::rename(before, disk);
     REQUIRE(Start());
-    CHECK(GameData::Current().GetInt("player_money", 0) == 99);
-  }
-  SUBCASE("another device plays at the same time") {
-    engine::Connections connections;
-    bool restart = false;
-    connections += NetworkSaveSystem::OnOvertaken.Add([&](bool mustRestart) { restart = mustRestart; });
-    for (int second = 0; second < 70 && !restart; ++second) {
-      saves.SetInt("player_money", 20 + second % 2);
-      Frames(1);
-      Server["somebody"]["player_money"] = "99";
-    }
-    CHECK(restart);
+    CHECK(GameData::Current().GetInt("player_money", 0) == 22);
   }
   SUBCASE("the server loses its saves") {
-    Frames(70);
     Server.clear();
     saves.SetInt("player_money", 20);
     CHECK(Soon([this] { return Sends == 2; }));
@@ -713,7 +707,6 @@ TEST_CASE_FIXTURE(SaveFixture, "changes reach the server, whatever it does") {
     auto saved = std::exchange(Server, {});
     saves.SetInt("player_money", 20);
     CHECK(ServerHas("player_money", "20"));
-    Frames(70);
     Server = saved;
     saves.SetInt("player_money", 21);
     CHECK(ServerHas("player_money", "21"));
@@ -728,7 +721,7 @@ TEST_CASE_FIXTURE(SaveFixture, "changes reach the server, whatever it does") {
     CHECK(Asked.front() == "/setsaves");
 
     // It lives on, while he plays with another device.
-    Server["somebody"]["player_money"] = "99";
+    PlayElsewhere();
     saves.SetInt("player_money", 22);
     Frames(12);
     engine::application.SetPaused(false);
@@ -747,11 +740,59 @@ TEST_CASE_FIXTURE(SaveFixture, "changes reach the server, whatever it does") {
     REQUIRE(Start());
     CHECK(GameData::Current().GetInt("player_money", 0) == 0);
     GameData::Current().SetInt("player_money", 3);
-    CHECK(Soon([&] { return Server["another"]["player_money"] == "3"; }));
+    CHECK(ServerHas("player_money", "3", "another"));
     SignIn("somebody");
     REQUIRE(Start());
     CHECK(GameData::Current().GetInt("player_money", 0) == 22);
     CHECK(ServerHas("player_money", "22"));
+  }
+}
+
+TEST_CASE_FIXTURE(SaveFixture, "what another device has saved is never replaced unseen") {
+  for (bool counts : {true, false}) {
+    CAPTURE(counts);
+    Counts = counts;
+    Server["somebody"] = {{"player_money", "7"}, {"saves_data_to_network", "1"}};
+    std::optional<bool> mustRestart;
+    engine::Connections player;
+    player += NetworkSaveSystem::OnOvertaken.Add([&](bool must) { mustRestart = must; });
+    auto money = [] { return GameData::Current().GetInt("player_money", 0); };
+    REQUIRE(Start());
+    GameData::Current().SetInt("player_money", 8);
+    CHECK(ServerHas("player_money", "8"));
+    CHECK(NothingWaits());
+
+    // It went on while this one stood still, with the game open.
+    PlayElsewhere();
+    GameData::Current().SetInt("player_money", 20);
+    CHECK(Soon([&] { return mustRestart.has_value(); }));
+    CHECK(mustRestart == true);
+    Frames(12);
+    CHECK(Server["somebody"]["player_money"] == "99");
+    CHECK(money() == 20);  // until the start runs again
+    REQUIRE(Start());
+    CHECK(money() == 99);
+
+    // And while this one was off, with something unsent.
+    Reachable = false;
+    GameData::Current().SetInt("player_money", 21);
+    GameData::WriteToDisk();
+    Crash();
+    Reachable = true;
+    PlayElsewhere("98");
+    REQUIRE(Start());
+    CHECK(mustRestart == false);
+    CHECK(money() == 98);
+
+    // Both play at the same time.
+    mustRestart.reset();
+    for (int second = 0; second < 30 && !mustRestart; ++second) {
+      GameData::Current().SetInt("player_money", 20 + second % 2);
+      Frames(1);
+      PlayElsewhere();
+    }
+    CHECK(mustRestart == true);
+    Stop();
   }
 }
 
@@ -760,8 +801,10 @@ TEST_CASE_FIXTURE(SaveFixture, "a server that is updated, or taken back, under t
   for (bool isUpdate : {true, false}) {
     CAPTURE(isUpdate);
     IsEarlier = isUpdate;
+    Counts = !isUpdate;
     REQUIRE(Start());
     IsEarlier = !isUpdate;
+    Counts = isUpdate;
     GameData::Current().SetInt("player_money", 20);
     CHECK(ServerHas("player_money", "20"));
     CHECK(NothingWaits());
@@ -773,6 +816,7 @@ TEST_CASE_FIXTURE(SaveFixture, "a server that is updated, or taken back, under t
     Crash();
     Reachable = true;
     IsEarlier = isUpdate;
+    Counts = !isUpdate;
     REQUIRE(Start());
     CHECK(GameData::Current().GetInt("player_money", 0) == 21);
     CHECK(ServerHas("player_money", "21"));
