@@ -356,7 +356,15 @@ engine::Task<bool> NetworkSaveSystem::SaveImmediatelyAsync() {
   } catch (const std::exception& error) {
     NetworkLogger::LogError("[NetworkSaveSystem, SaveImmediately] Failed save data: {}", error.what());
   }
-  if (s_State.Account == account) s_State.IsSaving = false;
+  if (s_State.Account != account) co_return sent;
+  if (!sent && HasPendingChanges()) {
+    std::function<void()> keep = KeepUnsent();
+    const uint64_t kept = s_State.FileState;
+    co_await engine::Background(std::move(keep));
+    if (s_State.Account != account) co_return false;
+    if (s_State.UnsentFile->Newest() < kept) GameData::ReportUnwritten();
+  }
+  s_State.IsSaving = false;
   co_return sent;
 }
 

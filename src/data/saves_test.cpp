@@ -613,6 +613,16 @@ TEST_CASE_FIXTURE(SaveFixture, "changes reach the server, whatever it does") {
     IsFull = false;
     CHECK(ServerHas("player_money", "20"));
   }
+  SUBCASE("it is away, and the disk takes nothing either") {
+    bool isTold = false;
+    engine::Connections player;
+    player += GameData::OnUnwritten.Add([&] { isTold = true; });
+    Reachable = false;
+    std::filesystem::remove_all(Folder.Path);
+    engine::WriteFile(Folder.Path, "in the way");
+    saves.SetInt("player_money", 20);
+    CHECK(Soon([&] { return isTold; }));
+  }
   SUBCASE("its answers get lost") {
     Loses = true;
     saves.SetInt("player_money", 20);
