@@ -62,7 +62,7 @@ void GameData::Flush() {
 // Each write costs the whole save. So what changes all the time, such as metres driven, is written together.
 engine::Task<void> GameData::FlushNowAndThen(engine::CancelToken token) {
   for (;;) {
-    co_await engine::Delay(30, engine::Clock::Real, token);
+    co_await engine::Delay(SAVE_COOLDOWN_IN_SECONDS, engine::Clock::Real, token);
     OnFlush();
   }
 }

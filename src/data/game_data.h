@@ -19,6 +19,7 @@ class GameData {
  public:
   static const char* const SAVE_KEY_CONFLICT_DATA;  // this store was in step with the cloud
   static constexpr const char* DRAFT_PREFIX = "DRAFT_";
+  static constexpr int SAVE_COOLDOWN_IN_SECONDS = 5;  // between two writes of what changes all the time
   static inline bool Logging = true;
   static inline bool IsDraft = false;  // a draft build keeps its values apart
 
@@ -35,7 +36,7 @@ class GameData {
   static int ChosenStore() { return s_ChosenStore; }  // its number; another one counts up
 
   // For the moments after which the program may be gone. Systems write what they hold back (OnFlush, which also comes
-  // every half minute), and then everything is on the disk. Flush also begins to send it. Neither waits for the
+  // every few seconds), and then everything is on the disk. Flush also begins to send it. Neither waits for the
   // network.
   static void Flush();
   static void WriteToDisk();

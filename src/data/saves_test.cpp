@@ -251,7 +251,7 @@ TEST_CASE_FIXTURE(SaveFixture, "the local file follows within a second, and at t
   CHECK(Saved()["count"] == "49");
   engine::Connections listening;
   listening += GameData::OnFlush.Add([] { GameData::Current().SetString("metres", "held back"); });
-  Frames(32);
+  Frames(7);
   CHECK(Saved()["metres"] == "held back");
   GameData::Current().SetInt("count", 50);
   Stop();
