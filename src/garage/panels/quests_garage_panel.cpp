@@ -21,13 +21,13 @@ using Kelto::QuestSystem::TemporaryQuestController;
 DESCRIBE_AS(QuestsGaragePanel::TemporaryQuestsData, "QuestsGarageTab") { FIELDS(config, button, notification); }
 DESCRIBE(QuestsGaragePanel) {
   FIELDS(_datas, _mainQuestView, _defaultProtoform, _parentViewsUI, _parentPoolDisabledObjects, _timer,
-         _questCanvasGroup, _buttonAchievements, m_NotificationAchievements);
+         _questCanvasGroup, m_ButtonAchievements, m_NotificationAchievements);
   METHOD(Close);
 }
 DESCRIBE(NotificationChecker) { FIELDS(m_NotificationQuest, m_Number, m_FallbackInterval); }
 
 void QuestsGaragePanel::OnStart() {
-  _buttonAchievements->OnClick.Add(this, &QuestsGaragePanel::OpenAchievements);
+  m_ButtonAchievements->OnClick.Add(this, &QuestsGaragePanel::OpenAchievements);
   WaitForQuests().Detach();
 }
 engine::Task<void> QuestsGaragePanel::WaitForQuests() {

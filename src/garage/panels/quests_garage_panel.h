@@ -50,7 +50,7 @@ class QuestsGaragePanel : public BasePanel {
   engine::Ref<engine::SceneObject> _parentViewsUI, _parentPoolDisabledObjects;
   engine::Ref<Kelto::QuestSystem::TemporaryQuestTimer> _timer;
   engine::Ref<engine::ui::CanvasGroup> _questCanvasGroup;
-  engine::Ref<engine::ui::Button> _buttonAchievements;
+  engine::Ref<engine::ui::Button> m_ButtonAchievements;
   engine::Ref<engine::SceneObject> m_NotificationAchievements;
 
   engine::Ref<QuestController> _questController;
