@@ -12,7 +12,7 @@ class Gangs {
   Gangs(Outbox& outbox, People& people, Rooms& rooms, Archive& archive, const StepTime& time);
   bool Load();                     // false: not all could be read
   Gang* Adopt(GangRecord record);  // from the database or a file; none when it has no members or another has its id
-  void Connect();                  // once all players and gangs are there: who asks to join which
+  void Connect();                  // after all are loaded: drops requests of players who are gone
   void Store(const Gang& gang);
 
   Gang* Find(const std::string& id);  // none when there is none

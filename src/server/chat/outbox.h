@@ -25,7 +25,7 @@ class Outbox {
   using Writer = std::function<std::vector<engine::Packet>(const User& user)>;
 
   Outbox(engine::ServerTransport& transport, const StepTime& time) : m_Transport(transport), m_Time(time) {}
-  void Provide(List list, Writer write) { m_Writers[list] = std::move(write); }  // each list has one
+  void Provide(List list, Writer write) { m_Writers[list] = std::move(write); }  // each list needs one
 
   std::unordered_map<engine::ConnectionId, Session> Sessions;
   void Close(Session& session, uint16_t code);  // it stays in Sessions until the transport says that it has ended

@@ -17,13 +17,13 @@ class People {
          const std::string& dataFolder);
   bool Load();                     // false: not all could be read
   User* Adopt(UserRecord record);  // from the database or a file; none when somebody has his ids
-  void Connect();                  // once all are there: friends and requests
+  void Connect();                  // after all are loaded: drops friends and requests whose other side is gone
   int64_t LastVisit = 0;           // of anybody when the chat started
 
   std::function<void(User&)> OnChanged;  // a player's name or attributes
 
-  // These give nothing for nobody. Everybody may know a player's id, which is the fingerprint of his login, and his
-  // external id, by which the game knows him. The login is his secret.
+  // Each gives nothing if there is no such player. His login is his secret. Everybody may know his id, which is the
+  // fingerprint of the login, and his external id, by which games name him.
   User* Find(const std::string& id);
   User* FindByLogin(std::string_view login) { return Find(engine::Fingerprint(login)); }
   User* FindByExtId(const std::string& extId) const;
@@ -40,13 +40,13 @@ class People {
   // The players of one address have a budget together for what the server stores. False: they have used it up.
   bool TakeDisk(const User& user, size_t bytes);
 
-  bool RefreshBans() { return m_Banned.Refresh(m_Time.Now); }  // true: there are others now
+  bool RefreshBans() { return m_Banned.Refresh(m_Time.Now); }  // true: others are banned now
   bool IsBanned(const User* user, const std::string& address) const;
   bool IsHidden(const User& user) const;  // from the lists of scores and gangs, as he is banned
 
   void Changed(User& user);  // his name or his attributes
   void TellFriends(const User& user, uint8_t lists = Friends);
-  Drav::PlayerNames NamesOf(const Drav::PlayerNames& given);  // whatever his game gives
+  Drav::PlayerNames NamesOf(const Drav::PlayerNames& given);  // replaces what a game claims by what others may read
 
   // Picks the request that gives way when too many ask: the oldest one of the address from which most of them come.
   static User& FirstToGiveWay(const std::vector<User*>& askers);
