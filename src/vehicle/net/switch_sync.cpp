@@ -32,15 +32,14 @@ void MultiplayerVehicleLightSync::InitAsPlayer() {
   IsHeadLightOn = IsLeftLightOn = IsRightLightOn = IsWarnLightOn = IsPoliceFlashLightLightOn = false;
   SetProperties();
   const engine::Ref lights = Vehicle->Lights;
-  auto follow = [this](engine::Event<bool>& event, bool& flag, const bool* blinks = nullptr) {
-    m_CarListeners += event.Add(this, [this, &flag, blinks](bool on) {
-      if (blinks) on = *blinks;  // its lamps tell each phase
+  auto follow = [this](engine::Event<bool>& event, bool& flag) {
+    m_CarListeners += event.Add(this, [this, &flag](bool on) {
       if (std::exchange(flag, on) != on) SetProperties();
     });
   };
   follow(lights->OnHeadLight, IsHeadLightOn);
-  follow(lights->OnLeftLight, IsLeftLightOn, &lights->TurnLightLeftObject.IsActive);
-  follow(lights->OnRightLight, IsRightLightOn, &lights->TurnLightRightObject.IsActive);
+  follow(lights->OnLeftLight, IsLeftLightOn);  // a blinking one tells each phase
+  follow(lights->OnRightLight, IsRightLightOn);
   follow(lights->OnWarnLight, IsWarnLightOn);
   follow(lights->OnPoliceFlashingLights, IsPoliceFlashLightLightOn);
 }
@@ -66,9 +65,9 @@ void MultiplayerVehicleLightSync::UpdateWithProperties() {
   if (IsWarnLightOn) {
     lights->WarnOn(false);
   } else {
-    if (lights->IsWarnLightOn) lights->WarnOff(false);
-    lights->TurnLightLeftObject.Switch(IsLeftLightOn, false);  // one that blinks already goes on with it
-    lights->TurnLightRightObject.Switch(IsRightLightOn, false);
+    lights->WarnOff(false);  // and both turn signals with it
+    if (IsLeftLightOn) lights->LeftOn(false);
+    if (IsRightLightOn) lights->RightOn(false);
   }
   if (IsPoliceFlashLightLightOn)
     lights->PoliceFlashingLightsOn();
