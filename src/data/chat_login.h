@@ -1,9 +1,9 @@
 #pragma once
-// Each chat knows the player by a login that it made for him. Whoever has that is him there, so no other server may
-// learn it, and none is forgotten because another chat doesn't know it.
+// The logins by which chats know the player. Each chat makes one for him, and whoever has it is him there. So a login
+// is said only to the chat that made it, and none is deleted because another chat doesn't know it.
 //
-// A chat proves who it is. One of an earlier version can't, and any stranger's may pretend to be such a one: it is
-// known by its address, and what it gives counts there alone.
+// A chat greets with proof of its id, and the login is filed under that. A chat of an earlier version greets plainly,
+// and a stranger's chat can pretend to be one. So its login is filed under its address, and counts only there.
 #include <string>
 
 namespace Drav::Data {
@@ -12,38 +12,40 @@ class ISaveProvider;
 
 class ChatLogin {
  public:
+  // The game connects to the chat at this address. Then the chat greets: with proof of its id, or plainly, which is "".
   static void GoTo(const std::string& address);
-  static void Meet(const std::string& id);  // the chat there; "" when it can't say who it is
+  static void Meet(const std::string& id);
   static bool IsProven() { return s_Chat != s_Address; }
-  static bool IsTrusted();       // to know the player's name: it is proven, or the one that he had a login of before
-  static std::string Present();  // at the chat that was met last; "" for somebody new there
+  static bool IsTrusted();       // the chat may tell the player's name: it has proved its id, or has his oldest login
+  static std::string Present();  // the player's login at the chat that was met last; "" if he is new there
   static void Keep(const std::string& login);
 
-  // A login from before this chat could say who it is. Earlier versions kept one, and not whose it is; the first chat
-  // that knows the player by it gets it. What it needs for that is public, though, so one that he visits gets nothing
-  // until he has confirmed that he has played there.
-  static std::string Former();      // "" for none
-  static void Claim(bool isKnown);  // the chat that was met has said whether it knows that one
-  static bool IsInDoubt();
-  static void Confirm();
+  // Earlier versions kept one login, and not whose it is. It goes to the first chat that knows the player by it. But a
+  // stranger's chat can say that it does. So at a server that he visits, the player is asked whether he has played
+  // there.
+  static std::string Former();      // that login, or the one from this chat's plain greetings; "" for none
+  static void Claim(bool isKnown);  // the chat has said whether it knows the player by it
+  static bool IsInDoubt();          // the player has to be asked
+  static void Confirm();            // he has played there
 
-  static std::string ForEarlierChat();  // which has to be told at once; "" for another one, or for nothing
-  static void Refuse();                 // it doesn't know that login
+  static std::string ForPlainGreeting();  // the login that the address names; "" for none
+  static void Refuse();                   // the chat doesn't know that login
 
-  // Under which the save keeps something else of that chat, and the device beside all saves. The oldest chat has the
-  // name alone, as in earlier versions.
+  // The name under which the save keeps something else of the present chat, such as its cups. FiledOnDevice is for what
+  // the device keeps beside all saves, such as conversations. The oldest chat has the name alone, as in earlier
+  // versions.
   static std::string Filed(const std::string& name);
   static std::string FiledOnDevice(const std::string& name);
 
-  // Under which a value of this save goes to the present region's server, where the present chat will be the oldest.
-  // "": it is another chat's and stays on the device.
+  // When a save moves to a server, the chat there becomes its oldest. This is the new key of a value, or "" if it
+  // belongs to another chat and stays on the device.
   static std::string KeyOnServer(const ISaveProvider& save, const std::string& key);
 
  private:
   static bool IsOfOtherChat(const ISaveProvider& save, const std::string& key);
   static std::string FiledIn(const ISaveProvider& save, const std::string& name);
-  static inline std::string s_Address = "@", s_Chat;  // s_Chat: its id, or that address
-  static inline bool s_MayKnow = true;                // the unclaimed login
+  static inline std::string s_Address = "@", s_Chat;  // s_Chat is the id of the present chat, or its address
+  static inline bool s_MayKnow = true;                // the present chat hasn't said that it doesn't know the player
 };
 
 }  // namespace Drav::Data

@@ -526,7 +526,7 @@ TEST_CASE_FIXTURE(SaveFixture, "a login that an earlier version kept is said onl
       SaveLocally({{"player_money", "5"}, {"player_identifier", "mine"}, {"TOURNAMENTS_SAVES", "cups"}});
       if (isSignedIn) Server["somebody"] = {{"player_identifier", "mine"}, {"saves_data_to_network", "1"}};
       REQUIRE(Start(!isSignedIn));
-      CHECK(ChatLogin::ForEarlierChat() == (isVisit && !isSignedIn ? "" : "mine"));
+      CHECK(ChatLogin::ForPlainGreeting() == (isVisit && !isSignedIn ? "" : "mine"));
       CHECK(ChatLogin::IsInDoubt() == (isVisit && !isSignedIn));
       Stop();
     }

@@ -13,7 +13,7 @@ class PrefsUserDataProvider final : public TesselChat::IUserDataProvider {
  public:
   std::string FormerLogin() override { return Data::ChatLogin::Former(); }
   void MeetChat(const std::string& id, bool isKnown) override;
-  std::string LoginForEarlierChat() override { return Data::ChatLogin::ForEarlierChat(); }
+  std::string LoginForPlainGreeting() override { return Data::ChatLogin::ForPlainGreeting(); }
   void RefuseLogin() override { Data::ChatLogin::Refuse(); }
   TesselChat::UserModel GetUserData() override;
   std::string Filed(const std::string& name) override { return Data::ChatLogin::FiledOnDevice(name); }

@@ -19,8 +19,8 @@
 #include "social/chat/chat_module.h"
 #include "social/chat/people_modules.h"
 #include "social/chat_initializer.h"
-#include "testing/earlier_greeting.h"
 #include "testing/folder.h"
+#include "testing/plain_greeting.h"
 
 namespace Drav::Chat::Testing {
 
@@ -31,7 +31,7 @@ using ChatClient = TesselChat::Chat;
 struct ChatWorld {
   TestFolder Folder;
   std::unique_ptr<ChatHost::ChatServer> Server;
-  std::optional<EarlierGreeting> Earlier;    // before it
+  std::optional<PlainGreeting> Earlier;      // before it
   bool ServerAnswers = true;                 // false: it stands still, as a server in trouble
   std::unique_ptr<engine::WebSocket> Other;  // a second player, spoken to by hand
   std::vector<Message> Heard;                // by him

@@ -7,8 +7,8 @@
 #include <string>
 #include <vector>
 
-#include "testing/earlier_greeting.h"
 #include "testing/folder.h"
+#include "testing/plain_greeting.h"
 #include "testing/process.h"
 
 namespace Played {
@@ -32,8 +32,8 @@ class Servers {
   std::vector<std::string> Settings(const std::string& who, int chatPort) const;
   std::vector<std::string> Clock() const;  // for a server's environment
 
-  const int m_FirstPort = FreePorts(7);                          // the chat takes the one after its own, too
-  std::optional<EarlierGreeting> m_Greeting, m_ServiceGreeting;  // before a chat that has the last two ports
+  const int m_FirstPort = FreePorts(7);                        // the chat takes the one after its own, too
+  std::optional<PlainGreeting> m_Greeting, m_ServiceGreeting;  // before a chat that has the last two ports
 };
 
 constexpr double Patience = 600;  // seconds for anything; only a test that fails waits so long

@@ -163,13 +163,23 @@ void ChatServer::Serve(const engine::TransportEvent& event) {
 }
 
 void ChatServer::Greet(Session& session, const std::string& target) {
-  if (std::string question = engine::QueryValue(target, "question"); !question.empty()) {
-    const User* known = m_People->Find(engine::QueryValue(target, "known"));
-    const ChatIdentity identity{m_Identity->Answer(question), known ? known->Kept.ExtId : "", true};
-    return m_Outbox->Send(session, Frame(TypeMessage::WHO_IS_THERE, engine::Save(identity, TesselChat::WireFormat)));
-  }
-  // A game of an earlier version has its login in the address. If nobody has it here, the game is to ask for a new one.
-  std::string login = engine::QueryValue(target, "userId");
+  const std::string question = engine::QueryValue(target, "question");
+  if (question.empty())
+    GreetPlainly(session, engine::QueryValue(target, "userId"));
+  else
+    GreetWithProof(session, question, engine::QueryValue(target, "known"));
+}
+
+// The chat answers the game's question and so proves which one it is. Then the game says who the player is.
+void ChatServer::GreetWithProof(Session& session, const std::string& question, const std::string& formerId) {
+  const User* known = m_People->Find(formerId);
+  const ChatIdentity identity{m_Identity->Answer(question), known ? known->Kept.ExtId : "", true};
+  m_Outbox->Send(session, Frame(TypeMessage::WHO_IS_THERE, engine::Save(identity, TesselChat::WireFormat)));
+}
+
+// A game of an earlier version names the player's login in the address. If nobody has it here, the game asks for a new
+// one.
+void ChatServer::GreetPlainly(Session& session, std::string login) {
   if (!login.empty() && !m_People->FindByLogin(login)) return m_Outbox->Close(session, PolicyViolation);
   Login(session, std::move(login));
 }

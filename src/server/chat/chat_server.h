@@ -68,6 +68,8 @@ class ChatServer : public engine::Living {
   void Queue(engine::TransportEvent event);
   void Serve(const engine::TransportEvent& event);
   void Greet(Session& session, const std::string& target);
+  void GreetWithProof(Session& session, const std::string& question, const std::string& formerId);
+  void GreetPlainly(Session& session, std::string login);
   void Login(Session& session, std::string login);  // "": somebody new
   void Leave(Session& session);
   static constexpr uint16_t PolicyViolation = 1008, TryAgainLater = 1013, Banned = 4003;  // why a connection is closed

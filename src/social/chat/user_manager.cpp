@@ -24,18 +24,20 @@ const UserModel& UserManager::GetUser() {
   return *m_UserData;
 }
 
+// A chat greets in one of two ways. It greets with proof if it answers the question in the address: then it learns only
+// after that who the player is. One of an earlier version greets plainly, and takes the login that the address names.
 std::string UserManager::Introduction() {
   m_Question = engine::random.Guid();
   std::string text = "question=" + m_Question;
   if (std::string login = m_UserDataProvider->FormerLogin(); !login.empty())
     text += "&known=" + engine::Fingerprint(login);
-  if (std::string login = m_UserDataProvider->LoginForEarlierChat(); !login.empty())
+  if (std::string login = m_UserDataProvider->LoginForPlainGreeting(); !login.empty())
     text += "&userId=" + login + "&userName=" + engine::UrlEncoded(GetUser().UserName);
   return text;
 }
 
-// Nothing else goes to a chat before, as every request names its sender by his login.
-void UserManager::Login(const ChatIdentity& chat) {
+// The player logs in, if the chat has proved which one it is.
+void UserManager::GreetWithProof(const ChatIdentity& chat) {
   SocketManager* socket = Chat::ConnectionManager->Socket();
   const std::string id = engine::WhoAnswered(chat.Answer, std::exchange(m_Question, ""));
   if (id.empty()) {
@@ -48,16 +50,22 @@ void UserManager::Login(const ChatIdentity& chat) {
   socket->SendRequest(ChatRequest::Create(TypeMessage::LOGIN, "", std::move(login), "", false, 0)).Detach();
 }
 
+// The chat has logged the player in at once. If it took him for somebody new though he has a login there, the answer is
+// false: the connection ends, and the next one names that login.
+bool UserManager::GreetPlainly(const UserModel& user) {
+  m_UserDataProvider->MeetChat("", false);
+  const std::string login = m_UserDataProvider->LoginForPlainGreeting();
+  const bool isHimself = login.empty() || login == user.UserId;
+  if (!isHimself) Chat::ConnectionManager->Socket()->Close();
+  return isHimself;
+}
+
 void UserManager::OnEvent(const Message& message) {
-  if (message.Type == TypeMessage::WHO_IS_THERE) return Login(ReadContent<ChatIdentity>(message.Content));
+  if (message.Type == TypeMessage::WHO_IS_THERE) return GreetWithProof(ReadContent<ChatIdentity>(message.Content));
   if (message.Type != TypeMessage::LOGIN_SUCCESS) return;
   const UserModel user = ReadContent<UserModel>(message.Content);
-  if (!std::exchange(m_Question, "").empty()) {  // a chat of an earlier version
-    m_UserDataProvider->MeetChat("", false);
-    // It gave him a new identity, but he has one there. The next connection says so at once.
-    const std::string login = m_UserDataProvider->LoginForEarlierChat();
-    if (!login.empty() && login != user.UserId) return Chat::ConnectionManager->Socket()->Close();
-  }
+  const bool isPlain = !std::exchange(m_Question, "").empty();
+  if (isPlain && !GreetPlainly(user)) return;
   m_UserData = user;
   m_UserDataProvider->UpdateUserData(*m_UserData).Detach();
   m_IsLoginSuccess = true;

@@ -7,15 +7,16 @@ namespace TesselChat {
 // Where the identities are kept between sessions: each chat has one of its own for the player.
 struct IUserDataProvider {
   virtual ~IUserDataProvider() = default;
-  virtual std::string FormerLogin() { return {}; }  // from before this chat could say who it is
-  // `id` is "" for a chat that still can't, `isKnown` says whether it knows the player by that login.
+  virtual std::string FormerLogin() { return {}; }  // from a time when this chat greeted plainly; "" for none
+  // The chat has greeted. `id` is the one that it has proved, or "" after a plain greeting. `isKnown`: it knows the
+  // player by his former login.
   virtual void MeetChat(const std::string& id, bool isKnown) = 0;
-  virtual std::string LoginForEarlierChat() { return {}; }             // which asks for it at once
-  virtual void RefuseLogin() {}                                        // it doesn't know that one
-  virtual UserModel GetUserData() = 0;                                 // at the chat that was met last
-  virtual std::string Filed(const std::string& name) { return name; }  // for what else is kept of that chat
-  virtual engine::Task<void> UpdateUserData(UserModel userData) = 0;   // with each login
-  virtual void TakeName(const std::string&) {}                         // that he has chosen
+  virtual std::string LoginForPlainGreeting() { return {}; }           // the address names it; "" for none
+  virtual void RefuseLogin() {}                                        // the chat doesn't know the login in the address
+  virtual UserModel GetUserData() = 0;                                 // the player, as the present chat knows him
+  virtual std::string Filed(const std::string& name) { return name; }  // names what else is kept of that chat
+  virtual engine::Task<void> UpdateUserData(UserModel userData) = 0;   // after each login
+  virtual void TakeName(const std::string&) {}                         // the player has chosen it
 };
 
 class UserManager final : public engine::Living, public IEventListener {
@@ -43,7 +44,8 @@ class UserManager final : public engine::Living, public IEventListener {
   void AnnounceLocation();  // again, to a server that has just been connected
 
  private:
-  void Login(const ChatIdentity& chat);
+  void GreetWithProof(const ChatIdentity& chat);
+  bool GreetPlainly(const UserModel& user);
 
   std::shared_ptr<IUserDataProvider> m_UserDataProvider;
   EventManager& m_EventManager;

@@ -1,4 +1,4 @@
-#include "testing/earlier_greeting.h"
+#include "testing/plain_greeting.h"
 
 #include <arpa/inet.h>
 #include <fcntl.h>
@@ -19,7 +19,7 @@ static sockaddr_in OnThisMachine(uint16_t port) {
   return address;
 }
 
-EarlierGreeting::EarlierGreeting(uint16_t port, uint16_t chat) {
+PlainGreeting::PlainGreeting(uint16_t port, uint16_t chat) {
   m_Listener = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
   const int yes = 1;
   setsockopt(m_Listener, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
@@ -30,7 +30,7 @@ EarlierGreeting::EarlierGreeting(uint16_t port, uint16_t chat) {
   m_Thread = std::thread([this, chat] { Serve(chat); });
 }
 
-EarlierGreeting::~EarlierGreeting() {
+PlainGreeting::~PlainGreeting() {
   close(m_End[1]);
   m_Thread.join();
   close(m_End[0]);
@@ -43,7 +43,7 @@ static void HideQuestion(std::string& request) {
     if (const size_t at = request.find(word); at < request.find('\n')) request[at] = '_';
 }
 
-void EarlierGreeting::Serve(uint16_t chat) {
+void PlainGreeting::Serve(uint16_t chat) {
   std::map<int, int> others;  // both ends of each line
   std::vector<int> fresh;     // those who haven't asked yet
   auto hangUp = [&](int line) {
