@@ -80,7 +80,7 @@ void GameData::Initialize(bool isGuest, std::function<void()> onInitialized, std
   engine::CancelToken token = s_Start.Restart();
   FlushNowAndThen(token).Detach();
   if (s_Current) s_Current->ForceSave();  // disposing drops what wasn't written yet
-  // What a full disk had no room for exists nowhere else, so that store goes on.
+  // If the disk was full, the newest values are only in memory. Then the same store goes on.
   auto local = std::dynamic_pointer_cast<LocalFileDataProvider>(s_Current);
   if (local && !local->IsDirty()) local.reset();
   for (auto& provider : {s_Current, s_SetupCurrent, s_SetupExpected})
@@ -108,13 +108,13 @@ engine::Task<void> GameData::InitializeAsync(std::shared_ptr<LocalFileDataProvid
     if (NetworkSaveSystem::IsInitialized()) {
       s_SetupCurrent = local;
       s_SetupExpected = cloud;
-      // A copy that went to the server with the last start, or is about to go, needs no second look.
+      // The local save was copied by the last start already, and the copy is on the server or about to go there.
       int64_t copied = NetworkSaveSystem::CopiedStamp();
       if (copied != 0 && copied == local->FileStamp()) {
         s_Current = cloud;
         s_ConflictData = false;
       } else if (auto aside = LocalFileDataProvider::LastAside(); aside && local->IsEmpty() && cloud->IsEmpty()) {
-        // He has played, but on another server. Whether he goes on with that here is his choice.
+        // The player has played, but on another server. He may go on with that here, or begin anew.
         s_SetupCurrent = s_Current = aside;
         s_ConflictData = true;
         Log("Initialize, both storages are empty, but there is what was moved to another server. Set it temporarily");
@@ -129,8 +129,8 @@ engine::Task<void> GameData::InitializeAsync(std::shared_ptr<LocalFileDataProvid
       TellStoreChosen();
       chosen = true;
     } else if (bool unsent = co_await NetworkSaveSystem::HasUnsentFile(); !unsent && !local->IsEmpty()) {
-      // What he had as a guest hasn't gone to the server yet, and the next start brings it there. The mark lets him
-      // choose then, should the server have a copy after all.
+      // The player goes on with what he had as a guest, and the next start brings that to the server. If the server has
+      // a save of his after all, the mark makes the game ask him which one to keep.
       local->SetBool(SAVE_KEY_CONFLICT_DATA, true);
       s_Current = local;
       s_ConflictData = false;
@@ -147,7 +147,7 @@ engine::Task<void> GameData::InitializeAsync(std::shared_ptr<LocalFileDataProvid
   if (next) next();
 }
 
-// The copy in the cloud counts only when the server has it; until then the local file stays.
+// The local file stays until the server has the copy.
 engine::Task<void> GameData::SetLocalAsideOnceSent(engine::CancelToken token) {
   uint64_t change = NetworkSaveSystem::LastChange();
   NetworkSaveSystem::ForceSave();

@@ -1,9 +1,9 @@
 #pragma once
-// The one entry to saved data. Every system reads and writes its values through GameData::Current() once
-// GameData::IsInitialized() is true; none touches files or the network for its saves.
+// All saved data goes through here. Once GameData::IsInitialized() is true, every system reads and writes its values
+// with GameData::Current(), and none cares about files or the network.
 //
-// A guest's values stay on this device. Who signs in plays on with the copy that the game server keeps: what the device
-// held moves there, and where both hold something the player chooses.
+// A guest's values stay on this device. When he signs in, they move to the game server, which keeps them from then on.
+// If the server has values of his already, he chooses between the two.
 #include <functional>
 #include <memory>
 
@@ -28,20 +28,21 @@ class GameData {
   static bool HasCurrent() { return s_Current != nullptr; }
   static bool ConflictData() { return s_ConflictData; }  // local and cloud data wait for the player's choice
 
-  // Chooses the store: a guest's local file, or the cloud copy after it was merged with the local one. One of the two
-  // is called, for guests before this returns.
+  // Chooses the store: the local file for a guest, else the server's copy. Then it calls one of the two functions; for
+  // a guest before it returns.
   static void Initialize(bool isGuest, std::function<void()> onInitialized, std::function<void()> onError);
-  // Another store is current now, after a sign-in or the player's choice: what was read of the old one is void.
+  // Another store is current now, after a sign-in or the player's choice. Systems have to read their values anew.
   static inline engine::Event<> OnStoreChosen;
   static int ChosenStore() { return s_ChosenStore; }  // its number; another one counts up
 
-  // For the moments after which the program may be gone. Systems write what they hold back (OnFlush, which also comes
-  // every few seconds), and then everything is on the disk. Flush also begins to send it. Neither waits for the
-  // network.
+  // For moments after which the program may be gone. OnFlush lets systems write the values that they hold back; it also
+  // comes every few seconds. Then everything is written to the disk. Flush also begins to send it to the server, and
+  // doesn't wait for that.
   static void Flush();
   static void WriteToDisk();
   static inline engine::Event<> OnFlush;
-  // Progress is only in memory, since neither this device nor a server takes it. Heard at once, then every minute.
+  // The player's progress is only in memory, as neither the disk nor the server takes it. This comes at once, and then
+  // every minute.
   static inline engine::Event<> OnUnwritten;
   static void ReportUnwritten();
 
@@ -55,14 +56,13 @@ class GameData {
   static std::string ModifySaveKey(const std::string& key);
   static std::string UnmodifySaveKey(const std::string& key);
 
-  // The choice itself; true: `expected` is now current.
+  // Chooses between the two stores by what they hold. True: `expected` is current now.
   static bool InitializeService(std::shared_ptr<ISaveProvider> current, std::shared_ptr<ISaveProvider> expected);
   static void TransferData(ISaveProvider& from, ISaveProvider& to);
   static void RunProcessSaving();
   static void Log(const std::string& message);
 
-  // For tests: everything goes to this store, and the facade counts as initialized.
-  // With a cloud copy the player has to choose between the two.
+  // For tests: makes this store current. With a cloud copy, the player has to choose between the two.
   static void UseForTests(std::shared_ptr<ISaveProvider> provider, std::shared_ptr<ISaveProvider> cloud = {});
 
  private:

@@ -1,6 +1,6 @@
 #pragma once
-// Accounts of this device, in place of a platform's sign-in. The player makes one with the sign-in button; from then on
-// the silent sign-in finds it.
+// An account that lies on this device, for platforms without a sign-in of their own. The player makes it with the
+// sign-in button, and every later start signs him in by it.
 #include "data/local_user_identity.h"
 #include "engine/net/token.h"
 

@@ -32,10 +32,10 @@ static std::string ToDocument(const StoredValues<JsonValue>::Snapshot& values) {
 LocalFileDataProvider::LocalFileDataProvider() : LocalFileDataProvider(engine::DataFolder()) {}
 
 LocalFileDataProvider::LocalFileDataProvider(const std::string& folder, const std::string& name)
-    : m_File(new OrderedFile(folder + "/" + name)), m_IsAside(name != SAVE_FILE_NAME) {
+    : _file(new OrderedFile(folder + "/" + name)), _isAside(name != SAVE_FILE_NAME) {
   LoadData();
-  if (!m_File->Aside().empty()) Damaged = m_File->Aside();
-  m_Connections += engine::world.OnQuit.Add([this] {
+  if (!_file->Aside().empty()) Damaged = _file->Aside();
+  _connections += engine::world.OnQuit.Add([this] {
     if (IsDirty()) ForceSave();
   });
   SaveLoopAsync(_ctsSaveLoop.Token()).Detach();
@@ -45,17 +45,17 @@ LocalFileDataProvider::~LocalFileDataProvider() { DisposeProvider(); }
 
 void LocalFileDataProvider::LoadData() {
   std::string json;
-  if (!m_File->Read(json) || json.empty()) return;
+  if (!_file->Read(json) || json.empty()) return;
   engine::Problem problem{{}, 0, "it holds no values"};
   auto root = engine::ParseJson(json, &problem);
   if (!root || (!root->IsRecord() && !root->IsNull())) {
     engine::LogError("[LocalFileDataProvider] Error Load Data: {}", problem.Text());
-    m_File->SetAside(problem.Text());
+    _file->SetAside(problem.Text());
     return;
   }
   for (JsonValue& value : root->Items()) {
     std::string key = value.Key;
-    m_Data.Set(key, std::move(value));
+    _data.Set(key, std::move(value));
   }
 }
 
@@ -66,15 +66,15 @@ bool LocalFileDataProvider::SaveData(OrderedFile& file, const Values::Snapshot& 
 }
 
 void LocalFileDataProvider::Set(const std::string& key, JsonValue value) {
-  if (m_Disposed) return;
-  m_Data.Set(key, std::move(value));
-  ++m_Changes;
+  if (_disposed) return;
+  _data.Set(key, std::move(value));
+  ++_changes;
 }
 
 void LocalFileDataProvider::DeleteKey(const std::string& key) {
-  if (m_Disposed) return;
-  m_Data.Erase(key);
-  ++m_Changes;
+  if (_disposed) return;
+  _data.Erase(key);
+  ++_changes;
 }
 
 bool LocalFileDataProvider::IsEmpty() const { return !HasKey(GameConstants::SAVE_KEY_MONEY); }
@@ -95,25 +95,25 @@ static int64_t ToInteger(const JsonValue* value, int64_t defaultValue, int64_t l
 }
 
 int LocalFileDataProvider::GetInt(const std::string& key, int defaultValue) const {
-  return int(ToInteger(m_Data.Find(key), defaultValue, INT32_MIN, INT32_MAX));
+  return int(ToInteger(_data.Find(key), defaultValue, INT32_MIN, INT32_MAX));
 }
 int64_t LocalFileDataProvider::GetLong(const std::string& key, int64_t defaultValue) const {
-  return ToInteger(m_Data.Find(key), defaultValue, INT64_MIN, INT64_MAX);
+  return ToInteger(_data.Find(key), defaultValue, INT64_MIN, INT64_MAX);
 }
 float LocalFileDataProvider::GetFloat(const std::string& key, float defaultValue) const {
-  const JsonValue* value = m_Data.Find(key);
+  const JsonValue* value = _data.Find(key);
   if (!IsPlain(value)) return defaultValue;
   if (value->IsBool()) return value->AsBool();
   return value->IsString() ? TypeMapper::FromString(value->AsString(), defaultValue) : float(value->AsDouble());
 }
 bool LocalFileDataProvider::GetBool(const std::string& key, bool defaultValue) const {
-  const JsonValue* value = m_Data.Find(key);
+  const JsonValue* value = _data.Find(key);
   if (!IsPlain(value)) return defaultValue;
   if (value->IsString()) return TypeMapper::FromString(value->AsString(), defaultValue);
   return value->IsBool() ? value->AsBool() : value->AsDouble() != 0;
 }
 std::string LocalFileDataProvider::GetString(const std::string& key, const std::string& defaultValue) const {
-  const JsonValue* value = m_Data.Find(key);
+  const JsonValue* value = _data.Find(key);
   if (!value || value->IsNull()) return defaultValue;
   if (value->IsString()) return value->AsString();
   if (value->IsBool()) return TypeMapper::ToString(value->AsBool());
@@ -121,26 +121,26 @@ std::string LocalFileDataProvider::GetString(const std::string& key, const std::
   return value->IsNumber() ? engine::NumberText(value->AsDouble()) : engine::WriteJson(*value);
 }
 
-std::optional<std::vector<std::string>> LocalFileDataProvider::Keys() const { return m_Data.Keys(); }
+std::optional<std::vector<std::string>> LocalFileDataProvider::Keys() const { return _data.Keys(); }
 
-void LocalFileDataProvider::MarkAsDirty() { ++m_Changes; }
-bool LocalFileDataProvider::IsDirty() const { return !m_Disposed && m_File->Newest() < m_Changes; }
+void LocalFileDataProvider::MarkAsDirty() { ++_changes; }
+bool LocalFileDataProvider::IsDirty() const { return !_disposed && _file->Newest() < _changes; }
 
 int64_t LocalFileDataProvider::FileStamp() const {
   std::string content;
-  return engine::ReadFile(m_File->Path(), content) == engine::FileState::Read ? Stamp().Add(content).Value() : 0;
+  return engine::ReadFile(_file->Path(), content) == engine::FileState::Read ? Stamp().Add(content).Value() : 0;
 }
 
 void LocalFileDataProvider::ForceSave() {
-  if (m_Disposed) return;
-  if (!IsDirty()) ++m_Changes;  // whoever asks wants a file, also when nothing changed
-  SaveData(*m_File, m_Data.Take(), m_Changes);
+  if (_disposed) return;
+  if (!IsDirty()) ++_changes;  // whoever asks wants a file, also when nothing changed
+  SaveData(*_file, _data.Take(), _changes);
 }
 
 void LocalFileDataProvider::ClearAllSaves() {
-  if (m_Disposed) return;
-  m_Data.Clear();
-  ++m_Changes;
+  if (_disposed) return;
+  _data.Clear();
+  ++_changes;
   ForceSave();
 }
 
@@ -156,26 +156,26 @@ std::shared_ptr<LocalFileDataProvider> LocalFileDataProvider::LastAside() {
 
 void LocalFileDataProvider::SetAside() {
   DisposeProvider();
-  if (!m_IsAside) engine::SetFileAside(m_File->Path(), s_Aside);
+  if (!_isAside) engine::SetFileAside(_file->Path(), s_Aside);
 }
 
 void LocalFileDataProvider::DisposeProvider() {
-  if (std::exchange(m_Disposed, true)) return;
-  m_File->Close();  // a write that still waits for its thread must not come after those of the next store
+  if (std::exchange(_disposed, true)) return;
+  _file->Close();  // a write that still waits for its thread must not come after those of the next store
   _ctsSaveLoop.Cancel();
-  m_Connections.Clear();
-  m_Data.Clear();
+  _connections.Clear();
+  _data.Clear();
 }
 
 engine::Task<void> LocalFileDataProvider::SaveLoopAsync(engine::CancelToken token) {
   for (;;) {
     co_await engine::Delay(SAVE_INTERVAL, engine::Clock::Real, token);
     if (!IsDirty()) continue;
-    const uint64_t change = m_Changes;
-    auto write = [file = m_File, data = m_Data.Take(), change] { SaveData(*file, data, change); };
+    const uint64_t change = _changes;
+    auto write = [file = _file, data = _data.Take(), change] { SaveData(*file, data, change); };
     engine::Task<void> written = engine::Background(write);
     co_await written.With(token);
-    if (m_File->Newest() < change) GameData::ReportUnwritten();
+    if (_file->Newest() < change) GameData::ReportUnwritten();
   }
 }
 

@@ -1,6 +1,6 @@
 #pragma once
-// The player's values in one enciphered file on this device: a guest's only store, and what a sign-in compares with the
-// cloud. Values live in memory; the file follows within a second, written beside the game.
+// The player's values in one enciphered file on this device. A guest has only this store. Values are changed in memory,
+// and a worker writes the file within a second.
 #include <memory>
 
 #include "data/save_provider.h"
@@ -21,7 +21,7 @@ class LocalFileDataProvider : public ISaveProvider {
   LocalFileDataProvider();  // in the data folder
   explicit LocalFileDataProvider(const std::string& folder, const std::string& name = SAVE_FILE_NAME);
   static inline std::string Damaged;  // where progress lies that couldn't be read; "" once the player knows
-  // What was last set aside in the data folder; none when nothing was.
+  // The save that was set aside last, or none.
   static std::shared_ptr<LocalFileDataProvider> LastAside();
   ~LocalFileDataProvider() override;
 
@@ -36,12 +36,12 @@ class LocalFileDataProvider : public ISaveProvider {
   void SetString(const std::string& key, const std::string& value) override { Set(key, value); }
   bool GetBool(const std::string& key, bool defaultValue) const override;
   void SetBool(const std::string& key, bool value) override { Set(key, value); }
-  bool HasKey(const std::string& key) const override { return m_Data.Find(key) != nullptr; }
+  bool HasKey(const std::string& key) const override { return _data.Find(key) != nullptr; }
   void DeleteKey(const std::string& key) override;
   void ForceSave() override;
   void ClearAllSaves() override;
   void DisposeProvider() override;  // without writing
-  // For values that lie on a server now. Another server may have nothing of this player, and can be given these.
+  // Renames the file, as a server has its values now. They are still there for another server that has none of him.
   void SetAside();
   std::optional<std::vector<std::string>> Keys() const override;
 
@@ -60,12 +60,12 @@ class LocalFileDataProvider : public ISaveProvider {
 
   static constexpr const char* s_Aside = "moved";  // with a number, it ends the name of what was set aside
 
-  Values m_Data;
-  std::shared_ptr<OrderedFile> m_File;
-  uint64_t m_Changes = 0;
-  bool m_IsAside, m_Disposed = false;
+  Values _data;
+  std::shared_ptr<OrderedFile> _file;
+  uint64_t _changes = 0;
+  bool _isAside, _disposed = false;
   engine::CancelSource _ctsSaveLoop;
-  engine::Connections m_Connections;
+  engine::Connections _connections;
 };
 
 }  // namespace Drav::Data

@@ -1,5 +1,5 @@
 #pragma once
-// Who the player is to the services that keep saves.
+// The player's id on the platform by which he has signed in. Servers keep his saves under it.
 #include <functional>
 #include <memory>
 #include <optional>
@@ -21,8 +21,8 @@ class ISignInService {
   virtual engine::Task<SignInStatus> Authenticate(bool interactive) = 0;  // silent unless interactive
   virtual bool IsAuthenticated() const = 0;
   virtual std::string UserId() const = 0;
-  // What proves the id to the server that has this store now, and to no other; renewed as it ages. "": it is of an
-  // earlier version and can't say which one it has.
+  // A text that proves the player's id to the server with this database, and to no other. It lasts an hour and is then
+  // renewed. `store` is "" for a server of an earlier version, which can't say which database it has.
   virtual std::string Token(Common::Data::IdentityPlatform platform, const std::string& store) = 0;
 };
 
@@ -58,7 +58,7 @@ class LocalUserIdentity {
   static engine::Task<std::string> GetYandexGamesId();
   static void Use(Platform platform, std::string userId);  // for tests
 
-  // The id that the games portal gives its user, once it has answered; set by whoever speaks with the portal.
+  // The id that a games portal gives its user; nothing until the portal has answered.
   static inline engine::Hook<std::optional<std::string>()> PortalUserId{"LocalUserIdentity::PortalUserId"};
 
  private:

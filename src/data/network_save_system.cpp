@@ -80,28 +80,28 @@ NetworkSaveSystem::State NetworkSaveSystem::s_State;
 
 engine::Task<void> NetworkSaveSystem::InitializeAsync() {
   std::string account = CurrentAccount();
-  if (s_State.IsInitialized && s_State.Account == account && !s_State.IsOvertaken) co_return;
-  WriteUnsent();  // another player signed in; what the one before didn't send waits
-  s_State.IsInitialized = s_State.IsOvertaken = false;
-  s_State.Account = account;
-  s_State.Data.Clear();
+  if (s_State.m_IsInitialized && s_State.m_Account == account && !s_State.m_IsOvertaken) co_return;
+  WriteUnsent();  // of another player, who was signed in before
+  s_State.m_IsInitialized = s_State.m_IsOvertaken = false;
+  s_State.m_Account = account;
+  s_State.m_CachedData.Clear();
   std::optional<NetworkSaveUserData> saves = co_await LoadSavesAsync();
   const std::string address = saves ? co_await ServerAddress() : std::string();
-  if (!saves || s_State.Account != account) {
+  if (!saves || s_State.m_Account != account) {
     NetworkLogger::LogError("[NetworkSaveSystem, InitializeAsync] failed: data is null");
     co_return;
   }
-  for (auto& [key, value] : *saves->SaveData) s_State.Data.Set(key, value);
-  s_State.SentChange = s_State.KeptChange = s_State.Changes;
-  s_State.IsSaving = s_State.MustLook = false;
-  s_State.FileState = 0;
-  s_State.Unsent = {.Writers = {engine::random.Guid()}};
+  for (auto& [key, value] : *saves->SaveData) s_State.m_CachedData.Set(key, value);
+  s_State.m_SentChange = s_State.m_KeptChange = s_State.m_Changes;
+  s_State.m_IsSaving = s_State.m_MustLook = false;
+  s_State.m_FileState = 0;
+  s_State.m_Unsent = {.Writers = {engine::random.Guid()}};
   BuildOn(*saves);
   OpenUnsentFile(address);
-  s_State.IsInitialized = true;
+  s_State.m_IsInitialized = true;
   TakeUnsent(*saves);
-  s_State.AtQuit.Disconnect();
-  s_State.AtQuit = engine::world.OnQuit.Add([] { FlushAtQuit(); });
+  s_State.m_AtQuit.Disconnect();
+  s_State.m_AtQuit = engine::world.OnQuit.Add([] { FlushAtQuit(); });
 }
 
 static engine::Task<std::optional<std::string>> PostToService(std::string path, std::string json) {
@@ -126,17 +126,17 @@ engine::Task<std::optional<std::string>> NetworkSaveSystem::Ask(std::string path
   co_return co_await answer;
 }
 
-// A token opens the store that it names, so the server has to show that it has that one.
+// Asks the server which database it has, and lets it prove that. The player's token is made for that one alone.
 engine::Task<void> NetworkSaveSystem::MeetStore() {
   const StoreQuestion question{engine::random.Guid()};
   const std::optional<std::string> text = co_await Ask(pathProof, engine::Save(question, engine::PlainFormat));
   StoreAnswer answer;
   if (text && !text->empty()) engine::Load(answer, *text, engine::PlainFormat, "the answer to /whoisthere");
   const std::string store = engine::WhoAnswered(answer.Answer, question.Question);
-  if (store != s_State.Store) s_State.Unsent.Number = 0;  // each store has its own numbers
-  s_State.Store = store;
+  if (store != s_State.m_Store) s_State.m_Unsent.Number = 0;  // each store has its own numbers
+  s_State.m_Store = store;
   const bool isOfEarlierVersion = text && text->empty();
-  if (s_State.Store.empty() && !isOfEarlierVersion)
+  if (s_State.m_Store.empty() && !isOfEarlierVersion)
     throw std::runtime_error(text ? "the server can't prove who it is" : "the server doesn't answer");
 }
 
@@ -146,7 +146,7 @@ engine::Task<std::optional<NetworkSaveUserData>> NetworkSaveSystem::LoadSavesAsy
     GetSaveRequest request;
     request.PlatformId = LocalUserIdentity::UserId();
     request.PlatformIndex = ToIndex(LocalUserIdentity::IdentityPlatform());
-    request.Token = LocalUserIdentity::Token(s_State.Store);
+    request.Token = LocalUserIdentity::Token(s_State.m_Store);
     std::optional<std::string> answer = co_await Ask(pathGet, engine::Save(request, engine::PlainFormat));
     std::optional<NetworkSaveUserData> saves;
     if (answer && !answer->empty() && engine::Load(saves, *answer, engine::PlainFormat, "the answer to /getsaves") &&
@@ -163,7 +163,7 @@ engine::Task<std::optional<NetworkSaveUserData>> NetworkSaveSystem::LoadSavesAsy
 
 // Notes that this device's values include what the server has.
 void NetworkSaveSystem::BuildOn(const NetworkSaveUserData& saves) {
-  UnsentSaves& unsent = s_State.Unsent;
+  UnsentSaves& unsent = s_State.m_Unsent;
   if (saves.Number > 0)
     unsent.Number = std::max(unsent.Number, saves.Number);
   else if (!saves.SaveData->empty())
@@ -173,12 +173,12 @@ void NetworkSaveSystem::BuildOn(const NetworkSaveUserData& saves) {
 
 // Reads what the server has now. False when that failed, or when another device went on.
 engine::Task<bool> NetworkSaveSystem::FollowServer() {
-  const std::string account = s_State.Account;
+  const std::string account = s_State.m_Account;
   const std::optional<NetworkSaveUserData> saves = co_await LoadSavesAsync();
-  if (!saves || s_State.Account != account) co_return false;
-  if (!Includes(s_State.Unsent, *saves)) {
+  if (!saves || s_State.m_Account != account) co_return false;
+  if (!Includes(s_State.m_Unsent, *saves)) {
     KeepUnsent()();
-    s_State.IsOvertaken = true;
+    s_State.m_IsOvertaken = true;
     SetAside(true);
     co_return false;
   }
@@ -188,18 +188,19 @@ engine::Task<bool> NetworkSaveSystem::FollowServer() {
 
 // The file of unsent changes goes where the player may still find it.
 void NetworkSaveSystem::SetAside(bool mustRestart) {
-  std::string aside = engine::SetFileAside(s_State.UnsentFile->Path(), "overtaken");
+  std::string aside = engine::SetFileAside(s_State.m_UnsentFile->Path(), "overtaken");
   NetworkLogger::LogWarning(
       "[NetworkSaveSystem] another device changed these saves since; what this one didn't send is kept as {}", aside);
   OnOvertaken(mustRestart);
 }
 
-// By account, and by the store that lacks them, or the server's address while it can't say what store it has.
+// The file's name tells the account and the database that lacks the changes. For a server that can't say which one it
+// has, the address stands in its place.
 static std::string UnsentPath(const std::string& account, const std::string& store) {
   return fmt::format("{}/unsent_{:x}_{:x}.save", engine::DataFolder(), Stamp().Add(account).Value(),
                      Stamp().Add(store).Value());
 }
-// In earlier versions by both together, or by the account alone.
+// Earlier versions named the file by account and address, or by the account alone.
 static std::string FormerUnsentPath(const Stamp& name) {
   return fmt::format("{}/unsent_{:x}.save", engine::DataFolder(), name.Value());
 }
@@ -221,93 +222,94 @@ engine::Task<bool> NetworkSaveSystem::HasUnsentFile() {
 }
 
 void NetworkSaveSystem::OpenUnsentFile(const std::string& address) {
-  const std::string &account = s_State.Account,
-                    path = UnsentPath(account, s_State.Store.empty() ? address : s_State.Store);
-  if (s_State.UnsentFile) s_State.UnsentFile->Close();
-  s_State.UnsentFile = std::make_shared<OrderedFile>(path);
+  const std::string &account = s_State.m_Account,
+                    path = UnsentPath(account, s_State.m_Store.empty() ? address : s_State.m_Store);
+  if (s_State.m_UnsentFile) s_State.m_UnsentFile->Close();
+  s_State.m_UnsentFile = std::make_shared<OrderedFile>(path);
   for (const std::string& other : UnsentPaths(account, address)) {
     std::string text;
     UnsentSaves unsent;
     if (std::filesystem::exists(path) || !OrderedFile(other).Read(text) ||
         !engine::Load(unsent, text, engine::SharedFormat, other))
       continue;
-    // The server, or the game, may be of another version since. So whatever its name, it belongs to the store whose
-    // copy it builds on; but all new stores have the same.
+    // Since the file was written, the server or the game may have got another version, and with it another name for the
+    // file. So a file belongs to the server whose save it builds on. An empty save tells nothing: all new ones are.
     const bool isOfAddress =
         other == UnsentPath(account, address) || other == FormerUnsentPath(Stamp().Add(account).Add(address));
-    const bool isNew = s_State.Data.Empty() && other != FormerUnsentPath(Stamp().Add(account));
-    const bool fits = std::ranges::count(unsent.ServerStamps, s_State.Unsent.ServerStamps.front()) > 0 && !isNew;
+    const bool isNew = s_State.m_CachedData.Empty() && other != FormerUnsentPath(Stamp().Add(account));
+    const bool fits = std::ranges::count(unsent.ServerStamps, s_State.m_Unsent.ServerStamps.front()) > 0 && !isNew;
     unsent.Number = 0;  // that was another store's
-    if ((isOfAddress || fits) && s_State.UnsentFile->Write(++s_State.FileState, [&] { return engine::Save(unsent); }))
+    if ((isOfAddress || fits) &&
+        s_State.m_UnsentFile->Write(++s_State.m_FileState, [&] { return engine::Save(unsent); }))
       engine::DeleteFile(other);
   }
 }
 
 void NetworkSaveSystem::TakeUnsent(const NetworkSaveUserData& saves) {
   std::string text;
-  if (!s_State.UnsentFile->Read(text)) return;
+  if (!s_State.m_UnsentFile->Read(text)) return;
   UnsentSaves unsent;
-  if (!engine::Load(unsent, text, engine::SharedFormat, s_State.UnsentFile->Path())) {
-    s_State.UnsentFile->SetAside("it holds no saves");
+  if (!engine::Load(unsent, text, engine::SharedFormat, s_State.m_UnsentFile->Path())) {
+    s_State.m_UnsentFile->SetAside("it holds no saves");
     return;
   }
-  unsent.Writers.push_back(s_State.Unsent.Writers.back());
+  unsent.Writers.push_back(s_State.m_Unsent.Writers.back());
   if (!Includes(unsent, saves)) {
     SetAside(false);
     return;
   }
-  s_State.Data.Clear();
-  for (auto& [key, value] : unsent.SaveData) s_State.Data.Set(key, std::move(value));
+  s_State.m_CachedData.Clear();
+  for (auto& [key, value] : unsent.SaveData) s_State.m_CachedData.Set(key, std::move(value));
   unsent.SaveData.clear();
-  s_State.Unsent = std::move(unsent);
+  s_State.m_Unsent = std::move(unsent);
   BuildOn(saves);
-  s_State.KeptChange = ++s_State.Changes;
+  s_State.m_KeptChange = ++s_State.m_Changes;
 }
 
 bool NetworkSaveSystem::CheckInitialized(const char* operation, const std::string& consequence) {
-  if (!s_State.IsInitialized)
+  if (!s_State.m_IsInitialized)
     NetworkLogger::LogWarning("[NetworkSaveSystem, {}] is not initialized. {}", operation, consequence);
-  return s_State.IsInitialized;
+  return s_State.m_IsInitialized;
 }
 
 std::string NetworkSaveSystem::Get(const std::string& key, const std::string& defaultValue) {
   if (!CheckInitialized("Get", "Return default value: " + defaultValue)) return defaultValue;
-  const std::string* value = s_State.Data.Find(key);
+  const std::string* value = s_State.m_CachedData.Find(key);
   return value ? *value : defaultValue;
 }
 void NetworkSaveSystem::Set(const std::string& key, const std::string& value) {
   if (!CheckInitialized("Set", "value was not set: " + key)) return;  // the value may be a secret
-  if (const std::string* old = s_State.Data.Find(key); old && *old == value) return;
-  s_State.Data.Set(key, value);
-  ++s_State.Changes;
+  if (const std::string* old = s_State.m_CachedData.Find(key); old && *old == value) return;
+  s_State.m_CachedData.Set(key, value);
+  ++s_State.m_Changes;
 }
 bool NetworkSaveSystem::Has(const std::string& key) {
-  return CheckInitialized("Has", "Return false") && s_State.Data.Find(key);
+  return CheckInitialized("Has", "Return false") && s_State.m_CachedData.Find(key);
 }
 void NetworkSaveSystem::Delete(const std::string& key) {
-  if (!CheckInitialized("Delete", "value was not deleted: " + key) || !s_State.Data.Find(key)) return;
-  s_State.Data.Erase(key);
-  ++s_State.Changes;
+  if (!CheckInitialized("Delete", "value was not deleted: " + key) || !s_State.m_CachedData.Find(key)) return;
+  s_State.m_CachedData.Erase(key);
+  ++s_State.m_Changes;
 }
 void NetworkSaveSystem::Clear() {
   if (!CheckInitialized("Clear", "data was not cleared")) return;
-  s_State.Data.Clear();
-  ++s_State.Changes;
+  s_State.m_CachedData.Clear();
+  ++s_State.m_Changes;
 }
 
-// The file comes first: the server may take long.
+// The file is written first, since the server may take long to answer.
 void NetworkSaveSystem::ForceSave() {
-  if (HasPendingChanges() && s_State.KeptChange != s_State.Changes) engine::Background(KeepUnsent()).Detach();
-  if (!s_State.IsSaving) SaveImmediatelyAsync().Detach();
+  if (HasPendingChanges() && s_State.m_KeptChange != s_State.m_Changes) engine::Background(KeepUnsent()).Detach();
+  if (!s_State.m_IsSaving) SaveImmediatelyAsync().Detach();
 }
 void NetworkSaveSystem::WriteUnsent() {
   if (HasPendingChanges()) KeepUnsent()();
 }
 
 void NetworkSaveSystem::RunProcessSaving() {
-  if (!s_State.IsInitialized) {
+  if (!s_State.m_IsInitialized) {
     NetworkLogger::LogWarning("[NetworkSaveSystem] RunSaveLoopAsync: Is not initialized, loop will not start");
-  } else if (!std::exchange(s_State.LoopRuns, true)) {
+  } else if (!std::exchange(s_State.m_SavingLoopIsRunning, true)) {
     RunSaveLoopInternal().Detach();
     RunKeepLoop().Detach();
   }
@@ -316,39 +318,40 @@ void NetworkSaveSystem::RunProcessSaving() {
 engine::Task<void> NetworkSaveSystem::RunSaveLoopInternal() {
   for (;;) {
     co_await engine::Delay(intervalSaves, engine::Clock::Real);
-    if (s_State.IsInitialized) co_await SaveImmediatelyAsync();
+    if (s_State.m_IsInitialized) co_await SaveImmediatelyAsync();
   }
 }
 
 engine::Task<void> NetworkSaveSystem::RunKeepLoop() {
   for (;;) {
     co_await engine::Delay(1, engine::Clock::Real);
-    if (HasPendingChanges() && s_State.KeptChange != s_State.Changes) co_await engine::Background(KeepUnsent());
+    if (HasPendingChanges() && s_State.m_KeptChange != s_State.m_Changes) co_await engine::Background(KeepUnsent());
   }
 }
 
-// What writes the account's file as it should be now: gone when the server has everything. May run on a worker.
+// Gives a function that writes the file of unsent changes, or deletes it when there are none. A worker may call it.
 std::function<void()> NetworkSaveSystem::KeepUnsent() {
-  s_State.KeptChange = s_State.Changes;
-  uint64_t number = ++s_State.FileState;
-  if (!HasPendingChanges()) return [file = s_State.UnsentFile, number] { file->Delete(number); };
+  s_State.m_KeptChange = s_State.m_Changes;
+  uint64_t number = ++s_State.m_FileState;
+  if (!HasPendingChanges()) return [file = s_State.m_UnsentFile, number] { file->Delete(number); };
   UnsentSaves::StaticType();  // the registry isn't for workers to set up
-  return [file = s_State.UnsentFile, number, unsent = s_State.Unsent, data = s_State.Data.Take()]() mutable {
-    file->Write(number, [&] {
-      unsent.SaveData = ToMap(data);
-      return engine::Save(unsent);
-    });
-  };
+  return
+      [file = s_State.m_UnsentFile, number, unsent = s_State.m_Unsent, data = s_State.m_CachedData.Take()]() mutable {
+        file->Write(number, [&] {
+          unsent.SaveData = ToMap(data);
+          return engine::Save(unsent);
+        });
+      };
 }
 
 engine::Task<bool> NetworkSaveSystem::SaveImmediatelyAsync() {
   if (!CheckInitialized("SaveImmediately", "data was not saved") || !HasPendingChanges()) co_return false;
-  if (s_State.IsSaving) {
+  if (s_State.m_IsSaving) {
     NetworkLogger::LogWarning("[NetworkSaveSystem, SaveImmediately] already saving");
     co_return false;
   }
-  s_State.IsSaving = true;
-  std::string account = s_State.Account;
+  s_State.m_IsSaving = true;
+  std::string account = s_State.m_Account;
   bool sent = false;
   try {
     co_await engine::NextFrame();  // further changes of this frame come along
@@ -356,23 +359,23 @@ engine::Task<bool> NetworkSaveSystem::SaveImmediatelyAsync() {
   } catch (const std::exception& error) {
     NetworkLogger::LogError("[NetworkSaveSystem, SaveImmediately] Failed save data: {}", error.what());
   }
-  if (s_State.Account != account) co_return sent;
+  if (s_State.m_Account != account) co_return sent;
   if (!sent && HasPendingChanges()) {
     std::function<void()> keep = KeepUnsent();
-    const uint64_t kept = s_State.FileState;
+    const uint64_t kept = s_State.m_FileState;
     co_await engine::Background(std::move(keep));
-    if (s_State.Account != account) co_return false;
-    if (s_State.UnsentFile->Newest() < kept) GameData::ReportUnwritten();
+    if (s_State.m_Account != account) co_return false;
+    if (s_State.m_UnsentFile->Newest() < kept) GameData::ReportUnwritten();
   }
-  s_State.IsSaving = false;
+  s_State.m_IsSaving = false;
   co_return sent;
 }
 
 engine::Task<bool> NetworkSaveSystem::SendSaveAsync() {
-  std::string account = s_State.Account;
+  std::string account = s_State.m_Account;
   if (CurrentAccount() != account) co_return false;  // somebody else is signing in; these saves wait in their file
   // A server that has no number for the save wouldn't refuse this one.
-  const bool mustLook = s_State.MustLook || s_State.Unsent.Number == 0;
+  const bool mustLook = s_State.m_MustLook || s_State.m_Unsent.Number == 0;
   if (mustLook && !co_await FollowServer()) co_return false;
 
   SetSaveRequest request;
@@ -381,9 +384,9 @@ engine::Task<bool> NetworkSaveSystem::SendSaveAsync() {
     request.InternalId = engine::Fingerprint(chat);
   request.PlatformId = LocalUserIdentity::UserId();
   request.PlatformIndex = ToIndex(LocalUserIdentity::IdentityPlatform());
-  request.Token = LocalUserIdentity::Token(s_State.Store);
-  request.Number = s_State.Unsent.Number;
-  request.Writer = s_State.Unsent.Writers.back();
+  request.Token = LocalUserIdentity::Token(s_State.m_Store);
+  request.Number = s_State.m_Unsent.Number;
+  request.Writer = s_State.m_Unsent.Writers.back();
   SetSaveRequest::StaticType();
 
   struct Parcel {
@@ -391,28 +394,28 @@ engine::Task<bool> NetworkSaveSystem::SendSaveAsync() {
     int64_t Stamp = 0;
   };
   auto parcel = std::make_shared<Parcel>();
-  uint64_t change = s_State.Changes;
-  auto write = [parcel, request, data = s_State.Data.Take()]() mutable {
+  uint64_t change = s_State.m_Changes;
+  auto write = [parcel, request, data = s_State.m_CachedData.Take()]() mutable {
     request.SaveData = ToMap(data);
     parcel->Json = engine::Save(request, engine::PlainFormat);
     parcel->Stamp = StampOf(*request.SaveData);
     request.SaveData.reset();  // large things go where they came from, not on the game's time
   };
   co_await engine::Background(std::move(write));
-  if (s_State.Account != account) co_return false;
+  if (s_State.m_Account != account) co_return false;
   // From here on the server may have this save, whether its answer arrives or not, and the file must know that.
-  AddStamp(s_State.Unsent, parcel->Stamp);
+  AddStamp(s_State.m_Unsent, parcel->Stamp);
   co_await engine::Background(KeepUnsent());
-  if (s_State.Account != account) co_return false;
+  if (s_State.m_Account != account) co_return false;
 
-  s_State.MustLook = true;
+  s_State.m_MustLook = true;
   const std::optional<std::string> text = co_await Ask(pathSet, std::move(parcel->Json));
   SetSaveAnswer answer;
   if (text) engine::Load(answer, *text, engine::PlainFormat, "the answer to /setsaves");
-  if (!answer.IsStored || s_State.Account != account) co_return false;
-  s_State.MustLook = false;
-  s_State.SentChange = change;
-  s_State.Unsent.Number = answer.Number;
+  if (!answer.IsStored || s_State.m_Account != account) co_return false;
+  s_State.m_MustLook = false;
+  s_State.m_SentChange = change;
+  s_State.m_Unsent.Number = answer.Number;
   co_await engine::Background(KeepUnsent());
   co_return true;
 }
@@ -423,8 +426,8 @@ void NetworkSaveSystem::FlushAtQuit() {
   if (engine::ThisHost().IsPage) return;  // no answer reaches a page that waits; it sends when it is hidden
   using SteadyClock = std::chrono::steady_clock;
   auto last = SteadyClock::now() + std::chrono::seconds(1);
-  while ((HasPendingChanges() || s_State.IsSaving) && SteadyClock::now() < last) {
-    if (!s_State.IsSaving) ForceSave();
+  while ((HasPendingChanges() || s_State.m_IsSaving) && SteadyClock::now() < last) {
+    if (!s_State.m_IsSaving) ForceSave();
     ++engine::loop.Time.Frame;
     engine::loop.RunPosted();
     engine::loop.Poll(engine::Phase::Update);
@@ -433,7 +436,7 @@ void NetworkSaveSystem::FlushAtQuit() {
 }
 
 void NetworkSaveSystem::Reset() {
-  s_State.AtQuit.Disconnect();
+  s_State.m_AtQuit.Disconnect();
   s_State = {};
 }
 

@@ -38,18 +38,18 @@ class NetworkSaveSystem {
   static constexpr const char* pathGet = "/getsaves";
   static constexpr const char* pathSet = "/setsaves";
 
-  // Sends a JSON text to the game server's service: the answer, "" when the server is of an earlier version that
-  // doesn't know the path, or nothing when it failed.
+  // Sends a JSON text to the game server's service and gives the answer. "": the server is of an earlier version and
+  // doesn't know the path. Nothing: it failed.
   using PostFunction = std::function<engine::Task<std::optional<std::string>>(std::string path, std::string json)>;
   static PostFunction Post;
-  // Where that goes.
+  // The address of that service.
   static std::function<engine::Task<std::string>()> ServerAddress;
 
-  // Loads the saves of the player who is signed in now. What another one had is put away first.
+  // Loads the saves of the player who is signed in now. The unsent changes of another player go into their file first.
   static engine::Task<void> InitializeAsync();
-  static bool IsInitialized() { return s_State.IsInitialized; }
-  static bool IsEmpty() { return s_State.Data.Empty(); }
-  static std::vector<std::string> Keys() { return s_State.Data.Keys(); }
+  static bool IsInitialized() { return s_State.m_IsInitialized; }
+  static bool IsEmpty() { return s_State.m_CachedData.Empty(); }
+  static std::vector<std::string> Keys() { return s_State.m_CachedData.Keys(); }
 
   static std::string Get(const std::string& key, const std::string& defaultValue);
   static void Set(const std::string& key, const std::string& value);
@@ -62,21 +62,22 @@ class NetworkSaveSystem {
   static void RunProcessSaving();
   static engine::Task<bool> SaveImmediatelyAsync();  // true: the server has everything up to now
   static bool HasPendingChanges() {
-    return s_State.IsInitialized && !s_State.IsOvertaken && s_State.Changes != s_State.SentChange;
+    return s_State.m_IsInitialized && !s_State.m_IsOvertaken && s_State.m_Changes != s_State.m_SentChange;
   }
 
-  // Whether this device holds changes of the player that the server lacks, also while its saves can't be read.
+  // Whether this device has changes of the player that a server lacks. Works also while the server can't be reached.
   static engine::Task<bool> HasUnsentFile();
 
-  static uint64_t LastChange() { return s_State.Changes; }
-  static bool HasSent(uint64_t change) { return s_State.IsInitialized && s_State.SentChange >= change; }
+  static uint64_t LastChange() { return s_State.m_Changes; }
+  static bool HasSent(uint64_t change) { return s_State.m_IsInitialized && s_State.m_SentChange >= change; }
 
-  // Names the local save that was copied into this one: it may go once the server has the copy. Never 0 until then.
-  static void SetCopiedStamp(int64_t stamp) { s_State.Unsent.CopiedStamp = stamp; }
-  static int64_t CopiedStamp() { return s_State.Unsent.CopiedStamp; }
+  // The stamp of the local save that was copied into this one. That save is set aside once the server has the copy, and
+  // then this is 0.
+  static void SetCopiedStamp(int64_t stamp) { s_State.m_Unsent.CopiedStamp = stamp; }
+  static int64_t CopiedStamp() { return s_State.m_Unsent.CopiedStamp; }
 
-  // Another device went on with the same saves; what this one hadn't sent was set aside. `mustRestart`: that happened
-  // in the middle of the game, whose values are old now, and nothing more is sent until the saves are loaded anew.
+  // Another device went on with the same saves, and the unsent changes of this one were set aside. `mustRestart`: the
+  // game is running with old values. It sends nothing more until it has loaded the saves anew.
   static inline engine::Event<bool> OnOvertaken;
 
   static void Reset();  // for tests: as at program start
@@ -98,24 +99,24 @@ class NetworkSaveSystem {
   static bool CheckInitialized(const char* operation, const std::string& consequence);
 
   struct State {
-    bool IsInitialized = false, LoopRuns = false, IsSaving = false;
-    std::string Account;  // whose saves these are
-    // Where they lie, as the server proved: one account serves every server, and each has saves of its own for it. ""
-    // while it can't prove it.
-    std::string Store;
-    Drav::Data::StoredValues<std::string> Data;
-    uint64_t Changes = 0, SentChange = 0;
-    std::shared_ptr<Drav::Data::OrderedFile> UnsentFile;
-    uint64_t FileState = 0, KeptChange = 0;
-    UnsentSaves Unsent;     // without the values, which are in Data
-    bool MustLook = false;  // the last save wasn't confirmed, so the next one begins with a look at what the server has
-    bool IsOvertaken = false;
-    engine::Connection AtQuit;
+    bool m_IsInitialized = false, m_SavingLoopIsRunning = false, m_IsSaving = false;
+    std::string m_Account;  // the player whose saves these are
+    // The id of the database that has them, which the server has proved. An account may have other saves in others. ""
+    // for a server of an earlier version, which can't prove it.
+    std::string m_Store;
+    Drav::Data::StoredValues<std::string> m_CachedData;
+    uint64_t m_Changes = 0, m_SentChange = 0;  // counted since the start, and how many of them the server has
+    std::shared_ptr<Drav::Data::OrderedFile> m_UnsentFile;
+    uint64_t m_FileState = 0, m_KeptChange = 0;  // how often the file was written, and with how many changes
+    UnsentSaves m_Unsent;                        // without the values, which are in m_CachedData
+    bool m_MustLook = false;     // the last save wasn't confirmed: the next one begins with a look at the server's
+    bool m_IsOvertaken = false;  // another device went on: nothing is sent until the saves are loaded anew
+    engine::Connection m_AtQuit;
   };
   static State s_State;
 };
 
-// The save facade's view of it.
+// Gives GameData these values.
 class NetworkSaveProvider : public Drav::Data::TextSaveProvider {
  public:
   bool IsEmpty() const override { return NetworkSaveSystem::IsEmpty(); }

@@ -1,6 +1,5 @@
 #pragma once
-// An enciphered file that workers write beside the game. Each write has a number; whatever order the threads run in,
-// the file ends with the newest.
+// An enciphered file that several threads write. Each write has a number, and an older one never replaces a newer one.
 #include <atomic>
 #include <functional>
 #include <mutex>
@@ -13,7 +12,7 @@ class OrderedFile {
   explicit OrderedFile(std::string path);
 
   const std::string& Path() const { return m_Path; }
-  uint64_t Newest() const { return m_Newest; }  // the number of what the file holds; doesn't wait for a write
+  uint64_t Newest() const { return m_Newest; }  // the number of the last write that succeeded
 
   // From any thread. False when it couldn't be written: the file is as it was, and a later call tries again.
   bool Write(uint64_t number, const std::function<std::string()>& content);

@@ -1,6 +1,6 @@
 #pragma once
-// Stores that the start never chooses but that can stand in the place of the others: the preferences, plain or
-// enciphered, and the cloud of a games portal.
+// More stores: the device's preferences, plain or enciphered, and the cloud of a games portal. The game has them all,
+// but its start chooses none of them.
 #include "data/save_provider.h"
 
 namespace Vandor::Data {

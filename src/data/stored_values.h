@@ -1,6 +1,6 @@
 #pragma once
-// Values by key, in the order in which they came. A worker may read a snapshot while the game goes on changing values;
-// taking one costs nothing, and the next change copies pointers only.
+// Values by key, in the order in which they came. A worker can read a snapshot while the game changes the values.
+// Taking one costs nothing, and the next change then copies only pointers.
 #include <atomic>
 #include <memory>
 #include <string>

@@ -1,5 +1,5 @@
 #pragma once
-// What designers say about the tuning of vehicles: the elements to choose from, what is allowed, and how a car starts.
+// The designers' side of tuning: the parts to choose from, the kinds that a vehicle allows, and how a new one looks.
 #include "engine/text/localization.h"
 #include "foundation/audio/audio_wrapper.h"
 #include "records/number_plates.h"

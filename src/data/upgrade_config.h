@@ -1,6 +1,6 @@
 #pragma once
-// The ladders on which a vehicle's tanks and engine are upgraded. Step 0 is where every car starts; the price of a step
-// is what leads up to it.
+// The steps in which a vehicle's tanks, health and multipliers can be upgraded. Every car starts at step 0, and the
+// price of a step is paid to reach it.
 #include "engine/scene/content.h"
 
 namespace Drav {

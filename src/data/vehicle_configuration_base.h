@@ -1,5 +1,5 @@
 #pragma once
-// What saves and tuning need to know of a vehicle. Its whole configuration derives from this.
+// The part of a vehicle's configuration that saves and tuning need. The whole configuration derives from it.
 #include "data/upgrade_config.h"
 #include "data/vehicle_tuning_configuration.h"
 #include "foundation/unique_datacard.h"

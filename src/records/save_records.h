@@ -1,5 +1,5 @@
 #pragma once
-// What client and server exchange about a player's saved values.
+// The messages by which a game loads a player's saves from the server and stores them there.
 #include <map>
 #include <optional>
 
@@ -8,7 +8,7 @@
 
 namespace Network::Common::Data {
 
-// Who asks, and the proof: the token names the same id and platform.
+// Names the player. The token proves that the request is his.
 struct SaveRequest {
   CLASS(SaveRequest, void)
   std::optional<std::string> PlatformId;

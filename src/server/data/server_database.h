@@ -43,10 +43,11 @@ class ServerDatabase {
 
   // Brings over what lies in another database, a file or a MongoDB server. What prevents it, or "".
   static std::string MoveFrom(const std::string& address, const engine::KeptCollections& collections);
-  // What to say to an operator who forgot to; or "".
+  // The message for an operator who forgot to move them, or "".
   static std::string FindLeftBehind(const engine::KeptCollections& collections);
 
-  // Who this database is, under whatever address it is served; nothing while it doesn't answer. Any thread may ask.
+  // The key of this database, which stays the same when it is served at another address. Nothing while it doesn't
+  // answer. Any thread may ask.
   static std::optional<engine::AccountKey> Identity();
 
   static void Use(std::shared_ptr<engine::DocumentStore> store);  // for tests

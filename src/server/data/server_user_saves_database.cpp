@@ -28,7 +28,7 @@ struct PlatformRow {
   const char* Element;
   IdMember Member;
 };
-// Whoever signs in is looked up by, and noted under, the element of the platform that vouches for him.
+// The player's id on each platform has an element of its own in the document, by which he is found.
 constexpr PlatformRow s_Platforms[] = {
     {IdentityPlatform::Editor, "EditorID", &ServerUserSaveData::EditorId},
     {IdentityPlatform::YandexGames, "YandexGamesID", &ServerUserSaveData::YandexGamesId},
@@ -136,7 +136,7 @@ ServerUserSavesDatabase::SetResult ServerUserSavesDatabase::SetSavesByPlatformId
     LogSaves(", SetUnsupportedUserData] dummy method, unsupported platform");
     return SetResult::Failed;
   }
-  // Of two devices that save at the same moment, the second one has to see what the first one has stored.
+  // Two devices may save at the same moment. Then the second one has to see what the first one has stored.
   static std::array<std::mutex, 64> locks;
   std::lock_guard lock(locks[std::hash<std::string>()(id) % locks.size()]);
   ServerUserSaveData data;
