@@ -150,7 +150,8 @@ TEST_CASE("an update costs nobody his name, gang, friends or cups, whether the g
   REQUIRE(meets.Finish());
   const std::string distance = meets.Lines("Distance: ").at(0);  // in the week's cup
   const std::string hasAll = R"(
-    click buttonChat; gone chat_offline 60; click chat_navigation_private; until Bob 30; click closeChat
+    click buttonChat; gone chat_offline 60; click chat_navigation_private; try minimizedActions; until Bob 30
+    click closeChat
     until APEX 30; until Ann 30; click buttonClan; until buttonRequests 60; hold Escape 0.1; facts 60;)";
 
   ann.ForgetWhoseLogin();

@@ -52,7 +52,7 @@ TEST_CASE("whatever cuts short whatever, the car drives on and the money is righ
       Chat + "type W; wait 0.3;" + Escape + Chat + Escape + "click buttonPause;" + Escape,
       "hold M 0.1; wait 0.6; hold M 0.1; wait 0.3; hold M 0.1; wait 0.6;" + Escape,
       Escape + "wait 0.3;" + Escape + "click buttonPause; click buttonSettings; wait 0.3;" + Escape,
-      "workshop; until scenes/garage 60; recover 60;" + Drive,
+      "workshop; until scenes/garage 60; recover 60;",
   };
   Player player(
       servers, "hasty",
