@@ -82,6 +82,8 @@ engine::Task<void> TournamentsController::InitializeAsync() {
   co_await engine::Until([this] { return !_synchronizing; }, life);
   if (CompleteEndedTournaments()) SaveData();
   _inited = true;
+  // The chat may learn only later who the player is, and tells his name then.
+  Drav::PlayerData::OnNickNameChanged.Add(this, [this](const std::string&) { UpdatePlayerData(); });
 }
 
 void TournamentsController::UpdatePlayerData() {
