@@ -73,7 +73,7 @@ constexpr size_t MaxNewGangs = 32 * KB;   // bytes of MaxGangList that are for t
 constexpr size_t MaxOwnGangs = 128 * KB;  // bytes beside that list, for gangs of the player and his friends
 
 // ---- Scores ----
-constexpr size_t MaxScoresOfUser = 64, MaxScores = 1000000, MaxTop = 200;
+constexpr size_t MaxScores = 1000000, MaxTop = 200;
 
 // True for a text without control characters. Each of them takes six bytes in JSON.
 constexpr bool IsPlain(std::string_view text, size_t mostBytes) {

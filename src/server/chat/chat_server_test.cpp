@@ -562,9 +562,6 @@ TEST_CASE("a score is its owner's, and a gang's attributes are the game server's
   CHECK(chat.Score(ben.Login, benId, 5, "<b>bitch</b>") == 200);  // another device has fewer points
   chat.Restart();
   CHECK(chat.Top() == "1.Benny:950 2.Ann:900 ");
-  for (size_t i = 0; i < Limits::MaxScoresOfUser; ++i)
-    REQUIRE(chat.Score(ben.Login, benId, 1, "Ben", fmt::format("{}{}", i, s_Board)) == 200);
-  CHECK(chat.Top() == "1.Ann:900 ");  // his oldest score has given way
 
   Player& owner = chat.Connect(ann.Login);
   REQUIRE(chat.Ask(owner, CLAN_CREATE, Chat::GangOf("Road")) == "");
@@ -886,6 +883,7 @@ TEST_CASE("among too many gangs for the list, everybody sees the newest, and a m
 
 TEST_CASE("after a month without a visit, players without a name are forgotten, and a gang gives way to a new one") {
   Chat chat;
+  const std::string longOver = fmt::format("Drift_{}", (Today() - 61) * 86400);
   {
     Archive archive(chat.Store);
     auto put = [&](const std::string& login, int64_t daysAway, const std::string& name, const std::string& gang = "") {
@@ -905,9 +903,10 @@ TEST_CASE("after a month without a visit, players without a name are forgotten, 
     put("named", Limits::LongAway + 1, "Ann");
     put("winner", Limits::LongAway + 1, "Player winner");
     put("banned", Limits::LongAway + 1, "Player banned");
-    archive.Put("ChatScores", "1",
-                fmt::format(R"({{"Since":1,"Entry":{{"leaderboardName":"{}","userId":"{}","points":5}}}})", s_Board,
-                            engine::Fingerprint("winner")));
+    for (const std::string& board : {s_Board, longOver})
+      archive.Put("ChatScores", board,
+                  fmt::format(R"({{"Since":1,"Entry":{{"leaderboardName":"{}","userId":"{}","points":5}}}})", board,
+                              engine::Fingerprint("winner")));
     put("forsaken", Limits::LongAway + 1, "Ben", "Ghosts");
     for (size_t i = 1; i < Limits::MaxGangs; ++i) put(fmt::format("f{}", i), 3, "Boss", fmt::format("Gang {}", i));
   }
@@ -922,6 +921,15 @@ TEST_CASE("after a month without a visit, players without a name are forgotten, 
   Player &ann = chat.Connect(), &eve = chat.Connect();
   CHECK(chat.Ask(ann, CLAN_CREATE, Chat::GangOf("Road")) == "");
   CHECK(chat.Ask(eve, CLAN_CREATE, Chat::GangOf("Rail")) == "CLAN_TOO_MANY");
+
+  // A cup that ended two months ago goes with the next score.
+  auto cupOfWinner = [&](const std::string& board) {
+    return chat.Http(s_Boards + board + "/player?userId=" + engine::Fingerprint("winner"), "").Body;
+  };
+  CHECK(cupOfWinner(longOver).find(R"("points":5)") != std::string::npos);
+  CHECK(chat.Score(ann.Login, engine::Fingerprint(ann.Login), 1) == 200);
+  CHECK(cupOfWinner(longOver).find("points") == std::string::npos);
+  CHECK(cupOfWinner(s_Board).find(R"("points":5)") != std::string::npos);
   chat.Restart();
   const std::string gangs = chat.Http(s_GangsRoute, "").Body;
   CHECK(engine::ParseJson(gangs)->Size() == Limits::MaxGangs);

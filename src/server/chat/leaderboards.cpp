@@ -54,7 +54,7 @@ bool Leaderboards::Load() {
     auto [kept, isNew] = board.Rows.try_emplace(row.Entry.userId, row);
     if (!isNew) continue;
     board.Ranking.push_back(&kept->second);
-    m_BoardsOfUser[row.Entry.userId].push_back(row.Entry.leaderboardName);
+    ++m_ScoresOfUser[row.Entry.userId];
     ++m_Rows;
   }
   for (auto& [name, board] : m_Boards) std::ranges::sort(board.Ranking, IsAhead);
@@ -76,11 +76,8 @@ std::optional<uint64_t> Leaderboards::Save(LeaderboardEntry entry, int64_t today
   std::lock_guard lock(m_Mutex);
   RemoveThoseLongOver(today);
   if (auto known = m_Boards.find(name); known == m_Boards.end() || !known->second.Rows.contains(userId)) {
-    if (auto own = m_BoardsOfUser.find(userId);
-        own != m_BoardsOfUser.end() && own->second.size() >= Limits::MaxScoresOfUser)
-      Remove(std::string(own->second.front()), userId);
     if (m_Rows >= Limits::MaxScores) return {};
-    m_BoardsOfUser[userId].push_back(name);
+    ++m_ScoresOfUser[userId];
     ++m_Rows;
   }
   Board& board = m_Boards[name];
@@ -111,26 +108,18 @@ void Leaderboards::Rank(const std::function<bool(const std::string& userId)>& is
   }
 }
 
-void Leaderboards::Remove(const std::string& name, const std::string& userId) {
-  m_Archive.Remove(Collection, KeyOfScore(name, userId));
-  --m_Rows;
-  std::erase(m_BoardsOfUser[userId], name);
-  if (m_BoardsOfUser[userId].empty()) m_BoardsOfUser.erase(userId);
-  Board& board = m_Boards.at(name);
-  std::erase(board.Ranking, &board.Rows.at(userId));
-  board.Rows.erase(userId);
-  if (board.Rows.empty()) m_Boards.erase(name);
-}
-
 void Leaderboards::RemoveThoseLongOver(int64_t today) {
   if (std::exchange(m_CleanedOn, today) == today) return;
-  std::vector<std::pair<std::string, std::string>> over;
-  for (auto& [name, board] : m_Boards) {
-    if (!IsLongOver(name, today * 86400)) continue;
-    board.Ranking.clear();  // so that no removal has to look for its row there
-    for (const auto& [userId, row] : board.Rows) over.emplace_back(name, userId);
-  }
-  for (; !over.empty(); over.pop_back()) Remove(over.back().first, over.back().second);
+  std::erase_if(m_Boards, [&](const auto& entry) {
+    const auto& [name, board] = entry;
+    if (!IsLongOver(name, today * 86400)) return false;
+    for (const auto& [userId, row] : board.Rows) {
+      m_Archive.Remove(Collection, KeyOfScore(name, userId));
+      if (--m_ScoresOfUser[userId] == 0) m_ScoresOfUser.erase(userId);
+    }
+    m_Rows -= board.Rows.size();
+    return true;
+  });
 }
 
 std::vector<LeaderboardEntry> Leaderboards::Top(const std::string& name, size_t count) const {
@@ -164,7 +153,7 @@ std::optional<LeaderboardEntry> Leaderboards::Of(const std::string& name, const 
 
 bool Leaderboards::HasScoreOf(const std::string& userId) const {
   std::lock_guard lock(m_Mutex);
-  return m_BoardsOfUser.contains(userId);
+  return m_ScoresOfUser.contains(userId);
 }
 
 }  // namespace ChatHost

@@ -49,13 +49,12 @@ class Leaderboards {
     std::vector<LeaderboardEntry> Between(size_t first, size_t end) const;
   };
   static bool IsAhead(const Row* a, const Row* b);
-  void Remove(const std::string& name, const std::string& userId);
   void RemoveThoseLongOver(int64_t today);
 
   Archive& m_Archive;
   mutable std::mutex m_Mutex;
   std::map<std::string, Board> m_Boards;
-  std::unordered_map<std::string, std::vector<std::string>> m_BoardsOfUser;  // the oldest first
+  std::unordered_map<std::string, size_t> m_ScoresOfUser;
   size_t m_Rows = 0;
   int64_t m_LastSince = 0, m_CleanedOn = 0;
 };
