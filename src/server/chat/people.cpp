@@ -129,15 +129,15 @@ bool People::IsPasserBy(const User& user) const {
 void People::ForgetPassersBy() {
   if (m_Time.Now < m_NextForgetting) return;
   constexpr size_t mostAtOnce = 1000;  // so that no step takes long
-  std::vector<User*> forgotten;
-  for (auto user = m_Users.begin(); user != m_Users.end() && forgotten.size() < mostAtOnce; ++user)
-    if (user->second.Kept.LastVisit + Limits::LongAway < m_Time.Today && IsPasserBy(user->second))
-      forgotten.push_back(&user->second);
-  for (User* user : forgotten) {
-    m_Archive.Remove(Collection, user->Kept.Id);
-    RemoveVisitor(*user);
+  size_t forgotten = 0;
+  for (auto next = m_Users.begin(); next != m_Users.end() && forgotten < mostAtOnce;) {
+    User& user = next++->second;
+    if (user.Kept.LastVisit + Limits::LongAway >= m_Time.Today || !IsPasserBy(user)) continue;
+    m_Archive.Remove(Collection, user.Kept.Id);
+    RemoveVisitor(user);
+    ++forgotten;
   }
-  m_NextForgetting = m_Time.Now + (forgotten.size() < mostAtOnce ? 86400 : 10);
+  m_NextForgetting = m_Time.Now + (forgotten < mostAtOnce ? 86400 : 10);
 }
 
 // ---- Bans ----

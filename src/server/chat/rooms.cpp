@@ -146,14 +146,12 @@ void Rooms::TakeNews(const std::vector<Drav::RoomNews>& news) {
     known.insert(room.Id);
     Follow(room);
   }
-  for (auto room = m_Rooms.begin(); room != m_Rooms.end();) {
-    const auto next = std::next(room);
-    if (room->second.Game && !known.contains(room->first)) {
-      while (!room->second.Members.empty()) Leave(*room->second.Members.back(), room->first);
-      m_Rooms.erase(room);
-    }
-    room = next;
-  }
+  std::erase_if(m_Rooms, [&](auto& entry) {
+    auto& [id, room] = entry;
+    if (!room.Game || known.contains(id)) return false;
+    while (!room.Members.empty()) Leave(*room.Members.back(), id);
+    return true;
+  });
 }
 
 void Rooms::Follow(const Drav::RoomNews& news) {
