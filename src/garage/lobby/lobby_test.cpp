@@ -222,6 +222,15 @@ TEST_CASE("lobby") {
       CHECK(PlayerData::GetNickName() == name);
       lobby.Wait(3);
     }
+
+    // Also who goes on alone has said what he wants to be called.
+    engine::world.FindFirst<LobbyStepperMaxPlayers>()->ChangeValue(true);
+    input.Activate();
+    input.Retype("Lena");
+    for (auto* button : engine::world.FindAll<Button>())
+      if (button->Object().Name == "createButton") lobby.Stage.Click(*button);
+    lobby.Wait(0.1);
+    CHECK(lobby.Told() == engine::Translate("lobby_name_stays"));
   }
 
   SUBCASE("a name that comes from elsewhere stands in its field, unless he is typing another one") {
