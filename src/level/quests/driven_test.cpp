@@ -28,7 +28,7 @@ using Driver = Scripted::RoadDriver;
 using Done = Driver::Done;
 
 constexpr const char* FirstCar = "8b08ad0bffb5493585a3e019ce2f62a7";
-constexpr const char* FastCar = "b7d0426fe8934ca1975ec2031fa6d8b5";
+constexpr const char* FastCar = "5c03e8fa92d74b16ad6b14f97e20c58d";
 constexpr Vec3 DriftRing{140, 0, 270}, DerbyYard{880, 0, 425};
 const bool IsLongRun = std::getenv("KERBSIDE_TEST_LONG");
 
