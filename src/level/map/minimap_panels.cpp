@@ -76,7 +76,7 @@ MinimapAgentsListItem& MinimapAgentsListItem::SetAgent(const IMinimapAgent* agen
   return *this;
 }
 void MinimapAgentsListItem::AddOnClick(std::function<void(MinimapAgentsListItem&, const IMinimapAgent*)> onClick) {
-  m_Clicks += Get<engine::ui::Button>()->OnClick.Add(this, [this, onClick] { onClick(*this, m_Agent); });
+  m_Clicks += Object().GetOrAdd<engine::ui::Button>().OnClick.Add(this, [this, onClick] { onClick(*this, m_Agent); });
 }
 void MinimapAgentsListItem::Release() {
   SetName("").SetIcon({}).SetIconColor({1, 1, 1, 1}).SetAgent(nullptr);
