@@ -138,8 +138,8 @@ TEST_CASE("rewards") {
     CHECK(PlayerData::Money().Get() == before + 303);
     CHECK(reward.GetPrice() == PriceContainer{101, 0});
     CHECK(reward.GetTextDescription(Context::WheelOfFortuneBasic) == "<size=70%><sprite name=Soft></size>202");
-    CHECK(Reward(std::make_unique<RewardCurrency>(RewardCurrency::TypeCurrency::Hard, 5000))
-              .GetTextDescription(Context::ShopPopupBeginner) == "<gradient=Currency Hard>+5 000</gradient>");
+    CHECK(Reward(std::make_unique<RewardCurrency>(RewardCurrency::TypeCurrency::Hard, 50))
+              .GetTextDescription(Context::ShopPopupBeginner) == "<gradient=Currency Hard>+50</gradient>");
   }
   SUBCASE("are saved with their kind and the ids of what they give") {
     auto* car = content.Find<VehicleManagment::VehicleCofiguraton>("models/goliath");

@@ -126,7 +126,7 @@ std::string RewardCurrency::GetTextDescription(TypeCurrency type, int amount, bo
     if (sizeIconPercent != 100) icon = TextHelper::MarkupSizePercentText(icon, sizeIconPercent);
     if (useSpaceIcon) icon += ' ';
   }
-  std::string text = Drav::IntExtensions::ToNumberString(amount);
+  std::string text = std::to_string(amount);
   if (!amountFormat.empty()) text = engine::FormatText(amountFormat, text);
   if (useGradient && type != TypeCurrency::Cards)
     text = TextHelper::MarkupGradientText(text, type == TypeCurrency::Soft ? "Currency Soft" : "Currency Hard");
@@ -248,10 +248,7 @@ engine::ui::Picture RewardVehicle::GetIcon(Context context) const {
     if (auto large = engine::ui::FindPicture("car photos/" + icon.substr(icon.find('/') + 1))) return large;
   return engine::ui::FindPicture(icon);
 }
-std::string RewardVehicle::GetTextName(Context context) const {
-  auto* config = Config();  // who buys it wants to know which
-  return engine::Translate(context == Context::ShopPopupBeginner && config ? config->Name : "key_car_alternative");
-}
+std::string RewardVehicle::GetTextName(Context) const { return engine::Translate("key_car_alternative"); }
 PriceContainer RewardVehicle::GetPriceReward() const {
   auto* config = Config();
   if (!config || config->UnlockType != Drav::VehicleManagment::UnlockType::Purchasable) return {};
