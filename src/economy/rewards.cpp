@@ -79,7 +79,18 @@ PriceContainer RewardCurrency::GetPriceReward() const {
   return {_type == TypeCurrency::Soft ? _amount : 0, _type == TypeCurrency::Hard ? _amount : 0};
 }
 
-engine::ui::Picture RewardCurrency::GetIcon(Context) const { return engine::ui::FindPicture(engine::EnumText(_type)); }
+engine::ui::Picture RewardCurrency::GetIcon(Context context) const {
+  std::string name(engine::EnumText(_type));
+  if (_type != TypeCurrency::Cards) {
+    if (context == Context::WheelOfFortuneBasic) name += "White";
+    if (context == Context::WheelOfFortunePremium) name += "Yellow";
+  }
+  return engine::ui::FindPicture(name);
+}
+RewardColor RewardCurrency::GetColorIcon(Context context) const {
+  if (context != Context::WheelOfFortuneBasic || _type == TypeCurrency::Cards) return {};
+  return engine::Color{0, 0, 0, 0.4f};
+}
 std::string RewardCurrency::GetTextName(Context context) const {
   static constexpr const char* names[] = {"key_currency_name_soft", "key_currency_name_hard",
                                           "key_currency_name_cards"};

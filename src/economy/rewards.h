@@ -36,6 +36,7 @@ class RewardCurrency : public RewardBase {
   int GetNumericValue() const override;
   PriceContainer GetPriceReward() const override;
   engine::ui::Picture GetIcon(Context context) const override;
+  RewardColor GetColorIcon(Context context) const override;
   std::string GetTextName(Context context) const override;
   RewardColor GetColorName(Context context) const override;
   std::string GetTextDescription(Context context, float numericMultiplier) const override;
