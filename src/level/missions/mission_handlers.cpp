@@ -84,7 +84,7 @@ void DistanceHandler::Subscribe() {
 }
 std::string DistanceHandler::Description() const {
   float goal = m_Target->TargetValue;
-  return DescriptionText("key_drive_{0}_and_earn_{1}", Distance(goal, goal), m_Target->GetFinalReward());
+  return DescriptionText("key_drive_{0}_and_earn_{1}", Distance(goal, goal), m_Target->Reward);
 }
 std::string DistanceHandler::ProgressText() const {
   float goal = m_Target->TargetValue;
@@ -101,8 +101,7 @@ void DamageHandler::Subscribe() {
       });
 }
 std::string DamageHandler::Description() const {
-  return DescriptionText("key_deal_or_take_{0}_damage_and_earn_{1}", Whole(m_Target->TargetValue),
-                         m_Target->GetFinalReward());
+  return DescriptionText("key_deal_or_take_{0}_damage_and_earn_{1}", Whole(m_Target->TargetValue), m_Target->Reward);
 }
 std::string DamageHandler::ProgressText() const {
   return Whole(m_Target->CurrentValue) + " / " + Whole(m_Target->TargetValue);
@@ -120,8 +119,7 @@ void TimeSpeedHandler::Tick() {
 }
 std::string TimeSpeedHandler::Description() const {
   return DescriptionText("key_drive_at_speed_{0}_and_earn_{1}",
-                         Whole(m_TimeTarget.TargetValue) + " " + Translate("key_km_per_hour"),
-                         m_TimeTarget.GetFinalReward());
+                         Whole(m_TimeTarget.TargetValue) + " " + Translate("key_km_per_hour"), m_TimeTarget.Reward);
 }
 std::string TimeSpeedHandler::ProgressText() const {
   return Whole(m_TimeTarget.CurrentDuration) + " / " + Duration(m_TimeTarget.TargetDuration);
@@ -138,8 +136,7 @@ void KnockDownPropsHandler::Subscribe() {
   });
 }
 std::string KnockDownPropsHandler::Description() const {
-  return DescriptionText("key_destroy_{0}_objects_and_earn_{1}", Whole(m_Target->TargetValue),
-                         m_Target->GetFinalReward());
+  return DescriptionText("key_destroy_{0}_objects_and_earn_{1}", Whole(m_Target->TargetValue), m_Target->Reward);
 }
 std::string KnockDownPropsHandler::ProgressText() const {
   return Whole(m_Target->CurrentValue) + " / " + Whole(m_Target->TargetValue);
@@ -165,7 +162,7 @@ void SurviveOnDerbyHandler::Tick() {
 }
 std::string SurviveOnDerbyHandler::Description() const {
   return DescriptionText("key_survive_{0}_on_derby_arena_and_earn_{1}", Duration(m_Target->TargetValue),
-                         m_Target->GetFinalReward());
+                         m_Target->Reward);
 }
 std::string SurviveOnDerbyHandler::ProgressText() const {
   return Duration(m_Target->CurrentValue) + " / " + Duration(m_Target->TargetValue);

@@ -1,6 +1,5 @@
 #include "level/missions/mission_panels.h"
 
-#include "economy/privileges.h"
 #include "engine/text/localization.h"
 #include "foundation/text_helper.h"
 #include "foundation/ui/toast.h"
@@ -48,7 +47,6 @@ void MissionPanel::OnStart() {
     shown->Add(this, &MissionPanel::Restore);
   m_Missions->OnMissionChanged.Add(this, &MissionPanel::Refresh);
   engine::localization.OnLanguageChanged.Add(this, &MissionPanel::Refresh);
-  PrivilegeManager::OnPrivilegesChanged.Add(this, &MissionPanel::Refresh);
   m_Missions->OnRewarded.Add(this, [](int reward) {
     Toast::Show(engine::Translate("mission_done"), TextLocalizePresets::GetEarnedCurrencyText(reward, "Soft"), 3.f);
   });
@@ -82,7 +80,7 @@ void MissionPanel::Refresh() {
     return MiniPanel->SetDailyCompletedView();
   }
   MiniPanel->SetTextDescription(mission->Description());
-  MiniPanel->SetTextReward(mission->Target()->GetFinalReward());
+  MiniPanel->SetTextReward(mission->Target()->Reward);
   if (mission->State != State::Completed) return MiniPanel->SetSimpleView();
   MiniPanel->SetCompletedViewWithButton(engine::Translate("key_tap_to_collect"),
                                         [this] { m_Missions->HandelerTargetReached(); });

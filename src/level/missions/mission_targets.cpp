@@ -4,7 +4,6 @@
 #include <stdexcept>
 
 #include "data/game_data.h"
-#include "economy/privileges.h"
 #include "engine/core/log.h"
 #include "engine/text/format.h"
 #include "level/missions/mission_keys.h"
@@ -52,7 +51,6 @@ void Target::Reset() {
   CurrentValue = 0;
   IsTargetReached = false;
 }
-int Target::GetFinalReward() const { return PrivilegePremiumHelper::GetMultipliedSoft(Reward); }
 std::string Target::Numbers() const { return engine::NumberText(TargetValue) + std::to_string(Reward); }
 
 bool TimeTarget::CheckIfTargetReached() const {

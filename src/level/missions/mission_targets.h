@@ -16,7 +16,7 @@ class Target {
   CLASS(Target, void)
  public:
   float TargetValue = 0;
-  int32_t Reward = 0;                                                     // money, and what counts for the day
+  int32_t Reward = 0;                                                     // money
   ::ComparisonOperator ComparisonOperator = ::ComparisonOperator::Equal;  // of the current value with the target's
   float CurrentValue = 0;
   bool IsTargetReached = false;           // from the first moment on at which it held
@@ -30,7 +30,6 @@ class Target {
   virtual void SetValue(float value);
   virtual void Reset();
   virtual std::string Numbers() const;  // for the fingerprint
-  int GetFinalReward() const;           // with what a privilege adds
 
  protected:
   bool Compare(float current, float target) const;

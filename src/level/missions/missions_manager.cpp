@@ -147,10 +147,9 @@ void MissionsManager::ProxyHandllerTargetReached() {
 }
 
 int MissionsManager::Pay() {
-  const Target* target = IsCurrentKnown() ? &FindContainer(CurrentTypeMission).At(size_t(CurrentIndexLevel)) : nullptr;
-  const int reward = target ? target->GetFinalReward() : 0;
+  const int reward = IsCurrentKnown() ? GetReward(CurrentTypeMission, CurrentIndexLevel) : 0;
   PlayerData::Money().Add(reward, true);
-  CurrentReceivedReward += target ? target->Reward : 0;
+  CurrentReceivedReward += reward;
   DrawNext();
   SaveMission();
   return reward;
