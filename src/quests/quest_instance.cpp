@@ -139,30 +139,25 @@ SavedMultiQuest MultiQuestInstance::Save() const {
   return saved;
 }
 
-// Content says which steps there are, and in which order; the save, how far the player is in each. So steps may come,
-// move and go while he is on his way.
+// A set keeps the steps that it began with, in the order of today's content. One that is gone costs him none of the
+// others.
 bool MultiQuestInstance::Init(QuestController& controller) {
+  const bool isLoaded = IsNull();
   if (!QuestInstance::Init(controller)) return false;
-  const bool isOwed = CanClaimReward();  // what he has earned doesn't wait for one more step
   for (const auto& config : _multiQuestConfig->Quests()) {
     if (!config) continue;
     auto saved = std::ranges::find(_savedElsewhere, config->UniqueID(), &SavedQuest::uniqueID);
-    const bool isNew = saved == _savedElsewhere.end();
-    if (isNew && isOwed) continue;
-    auto quest = isNew ? std::make_shared<SingleQuestInstance>(*config, _source, true)
-                       : std::make_shared<SingleQuestInstance>(*saved);
-    if (!isNew) _savedElsewhere.erase(saved);
+    if (isLoaded && saved == _savedElsewhere.end()) continue;
+    auto quest = isLoaded ? std::make_shared<SingleQuestInstance>(*saved)
+                          : std::make_shared<SingleQuestInstance>(*config, _source, true);
+    if (isLoaded) _savedElsewhere.erase(saved);
     quest->TrySetupConfig(config.get());
     quest->Init(controller);
     _singleQuests.push_back(std::move(quest));
   }
-  const bool isDone = size_t(GetQuantityCompletedQuests()) == _singleQuests.size();
-  if (_status == QuestStatus::Completed && !isDone) {  // it goes on
-    _status = QuestStatus::Active;
-    if (_multiQuestConfig->IsSequential() && !_singleQuests.back()->IsCompleted())
-      _isRewardClaimed = false;  // to another end than the one that was paid
-  }
   TrySetStatusSubQuests();
+  const bool isDone = size_t(GetQuantityCompletedQuests()) == _singleQuests.size();
+  if (isDone) _status = QuestStatus::Completed;  // also when the step that he was at is gone
   return !_singleQuests.empty();
 }
 bool MultiQuestInstance::TrySetupConfig(QuestConfig* config) {

@@ -137,7 +137,7 @@ class MultiQuestInstance final : public QuestInstance {
  private:
   void TrySetStatusSubQuests(QuestUpdateResult* result = nullptr);
   std::vector<std::shared_ptr<SingleQuestInstance>> _singleQuests;  // from Init on
-  std::vector<SavedQuest> _savedElsewhere;                          // steps that only another version of the game has
+  std::vector<SavedQuest> _savedElsewhere;                          // steps that today's content lacks
   engine::Ref<MultiQuestConfig> _multiQuestConfig;
 };
 

@@ -250,7 +250,7 @@ void ClaimableQuestViewUI::UpdateButtonState() {
   bool hasReward = _currentConfig && _currentConfig->HasReward();
   _buttonClaim->Object().SetActive(hasReward);
   if (!hasReward) return;
-  bool isClaimed = false;  // also when the quest goes on
+  bool isClaimed = false;
   _buttonClaim->SetInteractable(_controller && _controller->CanClaimReward(_currentConfig.get(), &isClaimed));
   isClaimed |= ShownStatus() == QuestStatus::Completed;  // also when the quest was removed for that
   _scenodeNotClaimed->SetActive(!isClaimed);

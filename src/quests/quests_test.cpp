@@ -279,46 +279,33 @@ TEST_CASE("damaged and outdated saves cost only what is broken") {
   CHECK(stage.Save->GetString("QUESTS_SAVES_damaged", "") == "{\"sQ\":[{\"id\"");
 }
 
-TEST_CASE("a step that comes into a chain or goes from it leaves a player all others, and what he has earned") {
+TEST_CASE("a running chain keeps its steps: none comes in, and one that is gone leaves him all others") {
   QuestStage stage(R"(
     "a": { "SingleQuestConfig": null, "uniqueID": "a", "messageRule": { "receivingType": "Drift" }, "targetType": "ValueAccumulated", "targetValue": 1 },
     "new": { "SingleQuestConfig": null, "uniqueID": "new", "messageRule": { "receivingType": "RepairCar" }, "targetType": "ValueAccumulated", "targetValue": 1 },
-    "done": { "SingleQuestConfig": null, "uniqueID": "done", "messageRule": { "receivingType": "Drift" }, "targetType": "ValueAccumulated", "targetValue": 1 },
     "b": { "SingleQuestConfig": null, "uniqueID": "b", "messageRule": { "receivingType": "Drift" }, "targetType": "ValueAccumulated", "targetValue": 9 },
-    "chain": { "MultiQuestConfig": null, "uniqueID": "chain", "isSequential": true, "quests": ["a", "new", "done", "b"], "hasReward": true, "valueReward": 5 })");
-  const std::string gone = R"({"id":"gone","st":8,"rC":true,"cV":3})";
+    "chain": { "MultiQuestConfig": null, "uniqueID": "chain", "isSequential": true, "quests": ["a", "new", "b"], "hasReward": true, "valueReward": 5 })");
+  const std::string gone = R"({"id":"gone","st":2,"cV":3})";
   MultiQuestInstance* chain = nullptr;
   auto load = [&](const std::string& state, const std::string& b) {
     stage.Save->SetString(QuestController::SAVE_KEY, R"({"mQ":[{"id":"chain","sc":"test",)" + state + R"(,"sQ":[)" +
-                                                         gone + b + R"(,{"id":"done","st":8},{"id":"a","st":8}]}]})");
+                                                         gone + b + R"(,{"id":"a","st":8}]}]})");
     stage.Restart();
     chain = stage.Quests->FindMultiQuestInstance("chain");
     REQUIRE(chain);
     CHECK(stage.Save->GetString(QuestController::SAVE_KEY, "").find(gone) != std::string::npos);  // for its version
   };
-  auto goal = [&] { return chain->CurrentGoalInstance() ? chain->CurrentGoalInstance()->UniqueID() : "none"; };
 
   load(R"("st":2)", R"(,{"id":"b","st":2,"cV":4})");  // on his way
-  CHECK(goal() == "new");
-  stage.Send(Type::Drift, 1);  // what comes after it waits
-  stage.Send(Type::RepairCar, 1);
-  CHECK(goal() == "b");
+  REQUIRE(chain->CurrentGoalInstance());
+  CHECK(chain->CurrentGoalInstance()->UniqueID() == "b");
   CHECK(chain->CurrentGoalInstance()->CurrentValue() == 4);
   stage.Send(Type::Drift, 5);
   CHECK(chain->CanClaimReward());
 
-  load(R"("st":8)", R"(,{"id":"b","st":8,"cV":9})");  // done, not yet collected
-  CHECK(goal() == "none");
-  CHECK(stage.Quests->TryClaimReward(chain, true));
-  stage.Restart();  // and then it goes on, without a second reward
-  chain = stage.Quests->FindMultiQuestInstance("chain");
-  CHECK(goal() == "new");
-  stage.Send(Type::RepairCar, 1);
+  load(R"("st":8,"rC":true)", R"(,{"id":"b","st":8,"cV":9})");  // what is paid stays so
   CHECK(chain->Status() == QuestStatus::Completed);
-
-  load(R"("st":8,"rC":true)", "");  // he has come to another end than today's, which pays for itself
-  stage.Send(Type::RepairCar, 1);
-  stage.Send(Type::Drift, 9);
+  load(R"("st":2)", "");  // only the step that is gone was left
   CHECK(chain->CanClaimReward());
 }
 

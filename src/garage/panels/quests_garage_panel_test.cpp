@@ -75,24 +75,6 @@ TEST_CASE("quests in the garage") {
       CHECK_MESSAGE(told.find(engine::Translate(said)) != told.npos, said);
   }
 
-  SUBCASE("a finished story that goes on promises its reward only when it pays") {
-    auto promises = [&](const char* lastStep) {  // he had it paid, and today's story has more steps than his
-      world.Quit();
-      stage.Save->SetString("QUESTS_SAVES", fmt::format(R"({{"mQ":[{{"id":"story","sc":"story","st":8,"rC":true,
-          "sQ":[{{"id":"story_job","st":8,"rC":true}},{{"id":"{}","st":8,"rC":true}}]}}]}})",
-                                                        lastStep));
-      stage.Enter();
-      stage.Garage().Click(ButtonKey::Quests);
-      stage.Wait(0.5f);
-      auto views = world.FindFirst<QuestsGaragePanel>()->Object().GetAllInChildren<QuestViewUI>(false);
-      REQUIRE(views.size() == cardsOfStory());
-      REQUIRE(views.back()->CurrentConfig()->UniqueID() == "story");
-      return ClaimButton(*views.back()) != nullptr;
-    };
-    CHECK(promises("story_car"));  // the end of the first story
-    CHECK_FALSE(promises("story_run"));
-  }
-
   SUBCASE("an achievement pays once, and is still seen as taken after a restart") {
     auto badgeShows = [] {
       return world.FindFirst<NotificationChecker>()->Object().FindChild("questsNotification")->ActiveSelf();
