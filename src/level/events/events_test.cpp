@@ -357,7 +357,6 @@ TEST_CASE("who presses everything twice during an event keeps his place and his 
     if (byFinger) phone.emplace();
     Kiv::GameSettings::SetMobilePlatform(byFinger);
     EventTown town("drf", State::Gameplay, 3600);
-    town.BeginMissions();
     town.Level->GetOrAddDriftTracker().TotalScore += 1420;
     REQUIRE(town.StepUntil([&] { return town.Events->IsPlaying(); }));
 

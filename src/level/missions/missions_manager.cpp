@@ -55,10 +55,8 @@ void MissionsManager::Initialize() {
   StartOnceDriving().Detach();
 }
 
-// Content may keep the missions switched off for a while.
 engine::Task<void> MissionsManager::StartOnceDriving() {
-  co_await engine::Until(
-      [this] { return Object().Active() && engine::Ref(EntryPoint::Get<LevelManager>())->SelectedVehicle; });
+  co_await engine::Until([] { return bool(engine::Ref(EntryPoint::Get<LevelManager>())->SelectedVehicle); });
   StartMissions();
 }
 

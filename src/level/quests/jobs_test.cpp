@@ -611,7 +611,6 @@ TEST_CASE("daily missions change their kind, pay each time, and end when the day
   Drav::Town town;
   auto* missions = Drav::EntryPoint::Get<Drav::Gameplay::Missions::MissionsManager>();
   REQUIRE(missions);
-  town.BeginMissions();
   REQUIRE(missions->CurrentHandler());
   int start = PlayerData::Money().Get(), paid = 0, count = 0;
   while (!missions->IsDailyTargetsReached && count < 1000) {

@@ -16,7 +16,6 @@ TEST_CASE("who presses everything in the town twice still has his job, his money
     if (byFinger) phone.emplace();
     Kiv::GameSettings::SetMobilePlatform(byFinger);
     Town town;
-    town.BeginMissions();
     auto& jobs = *world.FindFirst<MapQuestController>();
     REQUIRE(jobs.TryStartQuest(content.Find<Kelto::QuestSystem::MapQuestConfig>("jobs/pizza")));
 

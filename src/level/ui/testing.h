@@ -103,7 +103,6 @@ struct Town {
     }
     Play(0.1f);
   }
-  static void BeginMissions() { TellStoryThrough("story_car"); }
   ~Town() {
     engine::world.Quit();
     engine::content.Clear();

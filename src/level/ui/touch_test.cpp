@@ -276,7 +276,6 @@ TEST_CASE("a tap on a station's prompt does what the key does") {
 TEST_CASE("the client's chat leaves the pedals free, and a job is only given up by who says so twice") {
   using Kelto::DialogueSystem::DialogueMessengerResponseButton;
   Ground town("scenes/town");
-  town.BeginMissions();
   auto& jobs = *engine::world.FindFirst<Kelto::QuestSystem::MapQuestController>();
   auto& phone = *engine::world.FindFirst<Kelto::GamePhoneSystem::GamePhoneController>();
   auto answers = [&] { return phone.Object().GetAllInChildren<DialogueMessengerResponseButton>(false); };
