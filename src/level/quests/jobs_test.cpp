@@ -129,7 +129,7 @@ TEST_CASE("a key has one prompt: that of a job's pay, and then that of the place
   CHECK(prompt.FindChild("canvas")->Active());
 }
 
-TEST_CASE("who taps his answer twice has agreed, and isn't asked whether he gives up") {
+TEST_CASE("who taps his answer twice has agreed, and doesn't give up") {
   std::optional<Drav::Phone> phone;
   SUBCASE("at a desk") { Kiv::GameSettings::SetMobilePlatform(false); }
   SUBCASE("on a phone") { phone.emplace(); }
@@ -146,8 +146,7 @@ TEST_CASE("who taps his answer twice has agreed, and isn't asked whether he give
   Play(1);
   REQUIRE(answers().size() == 1);
   CHECK(answers()[0]->Object().Parent()->Get<engine::ui::RectTransform>()->Height() < 60);  // room for one
-  CHECK(std::ranges::none_of(engine::world.FindAll<engine::ui::Text>(),
-                             [](auto* text) { return text->Shown() == engine::Translate("dialogue_give_up_ask"); }));
+  CHECK(town.Offers.CurrentStartedQuest() == &town.Pizza);
 }
 
 TEST_CASE("a car without drift mode is told so at the ring of a job that wants slides, and no line leads there") {
@@ -433,8 +432,6 @@ TEST_CASE("a job that is given up on the phone pays nothing and rests a while") 
   CHECK(talk.GetAllInChildren<Kelto::DialogueSystem::DialogueMessengerMessage>(false).size() == 2);
   Play(1);
   answers()[1]->Get<engine::ui::Button>()->Press();
-  Play(0.6f);
-  engine::ui::events.Handle({.What = engine::InputEvent::Kind::KeyDown, .Key = engine::Key::Return});
   Play(0.2f);
   CHECK(PlayerData::Money().Get() == money);
   CHECK(!town.Quests.FindAnyQuestInstance(town.Pizza.MultiQuest()));
@@ -477,8 +474,6 @@ TEST_CASE("whoever takes a job once more is asked once more") {
     town.Offers.LoadData();
   } else {
     answers(1)[0]->Get<engine::ui::Button>()->OnClick();
-    Play(0.6f);
-    engine::ui::events.Handle({.What = engine::InputEvent::Kind::KeyDown, .Key = engine::Key::Return});
     Play(1);
     phone.Close();
   }

@@ -273,7 +273,7 @@ TEST_CASE("a tap on a station's prompt does what the key does") {
   CHECK(tank.Fuel > before);
 }
 
-TEST_CASE("the client's chat leaves the pedals free, and a job is only given up by who says so twice") {
+TEST_CASE("the client's chat leaves the pedals free, and one tap on the answer gives a job up") {
   using Kelto::DialogueSystem::DialogueMessengerResponseButton;
   Ground town("scenes/town");
   auto& jobs = *engine::world.FindFirst<Kelto::QuestSystem::MapQuestController>();
@@ -300,14 +300,8 @@ TEST_CASE("the client's chat leaves the pedals free, and a job is only given up 
   CHECK(jobs.CurrentStartedQuest());
 
   park();
-  for (const char* answer : {"key_no", "key_yes"}) {
-    waitForAnswers();
-    CHECK(jobs.CurrentStartedQuest());
-    town.Right.Tap(MiddleOf(answers()[1]->Object()));
-    CHECK(jobs.CurrentStartedQuest());
-    Frames(30);
-    town.Answer(answer);
-  }
+  waitForAnswers();
+  town.Right.Tap(MiddleOf(answers()[1]->Object()));
   CHECK_FALSE(jobs.CurrentStartedQuest());
 }
 

@@ -13,7 +13,7 @@ DESCRIBE(DialoguePhraseConfig) {
   FIELD(_nextPhrase).Optional();
   FIELD(_responses);
 }
-DESCRIBE(DialogueResponseConfig) { FIELDS(_responseLabel, _message, _question, _viewType); }
+DESCRIBE(DialogueResponseConfig) { FIELDS(_responseLabel, _message, _viewType); }
 DESCRIBE(DialogueConfig) { FIELDS(_uniqueID, _startPhrase); }
 DESCRIBE(ListDialogueConfigs) { FIELD(_objects); }
 DESCRIBE(DialogueManager) { FIELD(_listDialogueConfigs); }

@@ -57,14 +57,12 @@ class DialogueResponseConfig : public DialoguePhraseConfig {  // what the player
  public:
   std::string ResponseLabel() const;  // on the button
   const std::string& Message() const { return _message; }
-  std::string Question() const { return _question.ToString(); }  // asked before he says it: it costs him something
   DialogueResponseViewType ViewType() const { return _viewType; }
   bool IsPlayer() const override { return true; }
 
  private:
   UniversalString _responseLabel;
   std::string _message;  // for whoever runs the session
-  UniversalString _question;
   DialogueResponseViewType _viewType = DialogueResponseViewType::Default;
 };
 

@@ -1,6 +1,5 @@
 #include "quests/dialogues/messenger_view.h"
 
-#include "app/panels/dialog_message.h"
 #include "engine/ui/events.h"
 
 namespace Kelto::DialogueSystem {
@@ -182,21 +181,13 @@ bool DialogueMessengerView::ShowResponses(const DialoguePhraseConfig* phrase, bo
     DialogueMessengerResponseButton& button = TakeResponseButton();
     button.Object().SetSiblingIndex(m_ParentResponses->ChildCount() - 1);
     button.Setup(*response);
-    button.OnClick = [this](DialogueResponseConfig& chosen) { Say(chosen); };
+    button.OnClick = [this](DialogueResponseConfig& chosen) {
+      if (auto session = m_CurrentSession) session->SelectResponse(chosen);
+    };
     m_ResponseButtons.push_back(button);
   }
   AnimateResponsesPanel(true, int(m_ResponseButtons.size()), instantAnimation, {});
   return true;
-}
-
-void DialogueMessengerView::Say(DialogueResponseConfig& response) {
-  auto say = [session = m_CurrentSession, &response] {
-    if (session) session->SelectResponse(response);
-  };
-  const std::string question = response.Question();
-  if (question.empty()) return say();
-  using Drav::DialogSystem::DialogMessage;
-  DialogMessage::ShowAsync(question, {DialogMessage::CreateNoAction(), DialogMessage::CreateYesAction(say)}).Detach();
 }
 
 void DialogueMessengerView::AnimateResponsesPanel(bool isShowed, int count, bool instant, std::function<void()> onEnd) {

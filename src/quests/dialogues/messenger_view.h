@@ -63,7 +63,6 @@ class DialogueMessengerView : public engine::Component {
   void AnimateResponsesPanel(bool isShowed, int count, bool instant, std::function<void()> onEnd);
   DialogueMessengerMessage& TakeMessage(bool ofPlayer);
   DialogueMessengerResponseButton& TakeResponseButton();
-  void Say(DialogueResponseConfig& response);
 
   bool m_UseNameOnlyTopMessage = false;    // not in each bubble of the same speaker
   bool m_UseFastSendingIfDisable = false;  // what comes while it isn't seen is shown at once instead of later
