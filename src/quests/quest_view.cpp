@@ -1,12 +1,9 @@
 #include "quests/quest_view.h"
 
-#include "data/player_data.h"
 #include "economy/privileges.h"
 #include "engine/text/localization.h"
 #include "engine/ui/events.h"
-#include "foundation/game_events.h"
 #include "foundation/helpers.h"
-#include "quests/goal_price.h"
 
 namespace Kelto::QuestSystem {
 
@@ -70,7 +67,6 @@ void QuestViewUI::OnEnable() {
   _whileSeen.Clear();
   _whileSeen += engine::localization.OnLanguageChanged.Add(this, &QuestViewUI::Refresh);
   _whileSeen += Drav::PrivilegeManager::OnPrivilegesChanged.Add(this, &QuestViewUI::Refresh);
-  _whileSeen += Drav::Events::GameEvents::OnMoneyChanged.Add(this, [this](int) { UpdateDynamicUI(); });
   TrySubscribeEvents();
   Refresh();
 }
@@ -172,15 +168,6 @@ static std::pair<std::string, std::string> ProgressTexts(const QuestInstance* in
   return {done ? target : "0", target};
 }
 
-// Of what is bought to end a quest. One that needs more than the next car is counted in cars.
-static int PriceOf(QuestInstance* instance) {
-  auto* single = dynamic_cast<SingleQuestInstance*>(instance);
-  if (!single || single->Status() != QuestStatus::Active || single->CurrentValue() + 1 < single->TargetValue())
-    return 0;
-  SingleQuestConfig* goal = single->CurrentGoalConfig();
-  return goal && single->Config() == goal ? GoalPrice(*goal) : 0;
-}
-
 void QuestViewUI::UpdateDynamicUI() {
   if (!_currentConfig || !_controller) return;
   QuestInstance* instance = Instance();
@@ -200,15 +187,7 @@ void QuestViewUI::UpdateDynamicUI() {
   bool simulatesDone = _ifInstanceNullSimulateStatus == QuestStatus::Completed ||
                        _ifInstanceNullSimulateStatus == QuestStatus::CompletedWaitingReward;
   float progress = source ? source->Progress() : simulatesDone ? 1.f : 0.f;
-  const int price = PriceOf(source);
-  if (price > 0) {  // what he saves for is told in money
-    const int saved = std::min(Drav::PlayerData::Money().Get(), price);
-    SetTextWithProgress(_textProgress, "", engine::ui::Amount(saved),
-                        engine::ui::Amount(price) + " " + Kelto::Utils::TextHelper::GetSpriteText("Soft"));
-    if (saved == price) _textProgress->ShowTerm("quest_affordable");
-    progress = float(saved) / float(price);
-  }
-  const bool counts = price > 0 || !sourceTarget.empty();
+  const bool counts = !sourceTarget.empty();
   _textProgress->Object().SetActive(counts);
   _sliderProgress->Object().SetActive(counts);
   _sliderProgress->Set(progress);

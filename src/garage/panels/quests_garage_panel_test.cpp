@@ -91,7 +91,7 @@ TEST_CASE("quests in the garage") {
     const auto& rows = open().Rows();
     auto twelveCars =
         std::ranges::find_if(rows, [](const auto& row) { return row->CurrentConfig()->UniqueID() == "feat_cars_2"; });
-    REQUIRE(twelveCars != rows.end());  // money for the next car doesn't fill its bar
+    REQUIRE(twelveCars != rows.end());
     CHECK((*twelveCars)->Object().GetInChildren<engine::ui::Progress>()->Value() == doctest::Approx(1 / 12.f));
     stage.Click(*ClaimButton(*rows.at(0)));
     stage.Wait(0.2f);

@@ -245,13 +245,7 @@ TEST_CASE("the line leads to where the task on the card can be done, and a purch
   town.TellStoryThrough("story_second");
   const SingleQuestConfig& upgrade = *engine::content.Find<SingleQuestConfig>("quests/story_upgrade");
   const int price = GoalPrice(upgrade);
-  auto isSeen = [&](const std::string& text) {
-    const auto& card = engine::world.FindFirst<QuestHUDInfo>()->Object();
-    return std::ranges::any_of(card.GetAllInChildren<engine::ui::Text>(false),
-                               [&](auto* shown) { return shown->Shown().starts_with(text); });
-  };
   REQUIRE(price > 120);
-  CHECK(isSeen("120 / " + engine::ui::Amount(price)));
   CHECK(GoalPrice(*engine::content.Find<SingleQuestConfig>("quests/story_car")) == 24000);  // Pip's
   CHECK_FALSE(leadsTo(garage));
   CHECK(routes.HasDestination(QuestGuide::DESTINATION_UNIQUE_ID));
@@ -267,7 +261,6 @@ TEST_CASE("the line leads to where the task on the card can be done, and a purch
   CHECK(target({230, 0.5f, 429}) == job);
   CHECK(target({180, 0.5f, 429}) == job);
   PlayerData::Money().Set(price);
-  CHECK(isSeen(engine::Translate("quest_affordable")));
   CHECK(leadsTo(garage));
 
   const SingleQuestConfig& fund = *engine::content.Find<SingleQuestConfig>("quests/story_fund");
