@@ -24,22 +24,14 @@ void InterQuestPanel::Open(QuestInstance& questInstance) {
   WindowRoot->SetActive(true);
   engine::ui::events.OnSound("interface/reward"_inContent);
   m_Hold = m_LevelManager->Take(DriverHold::Looking);
-  m_Closing = StartRoutine(CloseByItself());
-}
-
-engine::Routine InterQuestPanel::CloseByItself() {
-  co_await engine::Delay(SecondsToRead);
-  Close();
 }
 
 void InterQuestPanel::Close() {
-  m_Closing.Stop();
   WindowRoot->SetActive(false);
   m_Hold = {};
 }
 
 void InterQuestPanel::OnClaimRewardButtonPressed() {
-  m_Closing.Stop();
   auto close = [panel = engine::Ref<InterQuestPanel>(this)] {
     if (panel) panel->Close();
   };

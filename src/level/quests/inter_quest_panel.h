@@ -1,6 +1,6 @@
 #pragma once
-// Shows what a finished quest has earned. The reward is paid when it closes: after the player's press, which an advert
-// may follow, or by itself for who drives on.
+// Shows what a finished quest has earned. It closes after the player's press, which an advert may follow, and then the
+// reward is paid.
 #include "engine/ui/widgets.h"
 #include "level/level_manager.h"
 #include "quests/quest_controller.h"
@@ -10,7 +10,6 @@ namespace Kelto::QuestSystem {
 class InterQuestPanel : public engine::Component, public ICompletionPanel {
   CLASS(InterQuestPanel, engine::Component)
  public:
-  static constexpr float SecondsToRead = 10;
   void Open(QuestInstance& questInstance);
   void Close();
   bool IsShown() const override { return WindowRoot->ActiveSelf(); }
@@ -20,14 +19,12 @@ class InterQuestPanel : public engine::Component, public ICompletionPanel {
 
  private:
   void OnClaimRewardButtonPressed();
-  engine::Routine CloseByItself();
   engine::Ref<engine::ui::Button> m_ButtonGet;
   engine::Ref<engine::ui::Text> m_TextReward, m_TextName;
   engine::Ref<engine::ui::Image> m_Currency;
   engine::Ref<engine::SceneObject> WindowRoot;
   engine::Ref<Drav::LevelManager> m_LevelManager;
   Drav::Gameplay::VehicleManagment::DriverHold m_Hold;
-  engine::RoutineHandle m_Closing;
 };
 
 }  // namespace Kelto::QuestSystem

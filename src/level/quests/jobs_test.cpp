@@ -95,7 +95,10 @@ TEST_CASE("a job leads from place to place in its order, and pays once") {
   CHECK(!town.Offers.CurrentStartedQuest());
   auto* panel = engine::world.FindFirst<InterQuestPanel>();
   REQUIRE(panel->IsShown());
-  Play(InterQuestPanel::SecondsToRead + 0.5f);  // nobody presses its button
+  Play(12);
+  CHECK((panel->IsShown() && PlayerData::Money().Get() == money));  // until he presses
+  panel->Object().GetInChildren<engine::ui::Button>(false)->Press();
+  Play(0.3f);
   CHECK(!panel->IsShown());
   CHECK(PlayerData::Money().Get() == money + town.Pizza.MultiQuest()->GetFinalReward());
   auto& talk = engine::world.FindFirst<Kelto::GamePhoneSystem::GamePhoneQuestsMapPanel>()->Object();
