@@ -398,25 +398,6 @@ TEST_CASE("after a restart jobs still rest, the last two stay away, and the one 
   CHECK(Drav::GameData::Current().GetString(MapQuestController::SAVE_KEY, "").find("gone") == std::string::npos);
 }
 
-TEST_CASE("who leaves a job unfinished reads where it begins anew as soon as he is where its ring is") {
-  Jobs town;
-  town.TakePizza();
-  auto reads = [] {
-    for (int second = 0; second < 20; ++second, Play(1))  // after whatever else he is told
-      for (auto* text : engine::world.FindAll<engine::ui::Text>())
-        if (text->Shown() == engine::Translate("quest_begins_anew")) return true;
-    return false;
-  };
-  town.Load("scenes/test ground");
-  CHECK_FALSE(reads());
-  engine::world.FindFirst<MapQuestController>()->SaveData();
-  town.Load();
-  CHECK(reads());
-  Play(6);  // then it is gone
-  town.Load();
-  CHECK_FALSE(reads());
-}
-
 TEST_CASE("a job that is given up on the phone pays nothing and rests a while") {
   Jobs town;
   town.TakePizza();

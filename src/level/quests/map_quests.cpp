@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "app/loader.h"
 #include "engine/text/localization.h"
 #include "foundation/clock.h"
 #include "foundation/collections.h"
@@ -11,7 +10,6 @@
 #include "level/level_manager.h"
 #include "level/map/routes.h"
 #include "level/quests/inter_quest_panel.h"
-#include "level/quests/map_quest_points.h"
 #include "platform/statwell.h"
 
 namespace Kelto::QuestSystem {
@@ -62,25 +60,12 @@ void MapQuestController::LoadData() {
   m_Controller->RemoveAllQuestsBySource(MAP_QUEST_SOURCE);
   m_Cooldowns = std::move(data.datas);
   m_LastQuests = std::move(data.lastQuests);
-  m_Dropped = FindConfig(data.startedQuestID);
   CheckQuestCooldownsEnd(true);
   UpdateAvailableQuests(true);
   OnDataLoaded();
-  if (m_Dropped) TellWhereToBeginAnew().Detach();
-}
-// Once, and where it can: another level may lack its ring.
-engine::Task<void> MapQuestController::TellWhereToBeginAnew() {
-  co_await engine::Until([] { return !Drav::Loader::Instance().IsLoading(); }, LifeToken());
-  const bool isHere = std::ranges::any_of(engine::world.FindAll<MapQuestEntryPoint>(true),
-                                          [this](auto* ring) { return ring->Config() == m_Dropped.get(); });
-  if (!isHere || !m_Dropped->StartsHere()) co_return;
-  const engine::Ref dropped = std::exchange(m_Dropped, nullptr);
-  SaveData();
-  if (CanStartQuest(dropped.get()))
-    Drav::Toast::Show(dropped->MultiQuest()->Name(), engine::Translate("quest_begins_anew"), 5.f);
 }
 void MapQuestController::SaveData() {
-  const engine::Ref started = m_CurrentStartedQuestConfig ? m_CurrentStartedQuestConfig : m_Dropped;
+  const auto& started = m_CurrentStartedQuestConfig;
   m_Document.Save({started ? started->UniqueID() : "", m_Cooldowns, m_LastQuests});
 }
 

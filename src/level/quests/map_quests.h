@@ -90,7 +90,6 @@ class MapQuestController : public engine::Component, public Drav::IInitializable
 
  private:
   engine::Task<void> InitializeAsync();
-  engine::Task<void> TellWhereToBeginAnew();
   bool IsStartedQuest(const QuestInstance& instance) const;
   void QuestRemoved(QuestInstance& instance);
   void ForceEndCurrentQuest(QuestInstance& instance);
@@ -101,7 +100,6 @@ class MapQuestController : public engine::Component, public Drav::IInitializable
   UniversalStringFormat m_StartQuestTitleAlert, m_StartQuestAdditionalAlert;  // {0}: the quest
   engine::Ref<QuestController> m_Controller;
   engine::Ref<MapQuestConfig> m_CurrentStartedQuestConfig;
-  engine::Ref<MapQuestConfig> m_Dropped;  // he left it unfinished, and hasn't read yet where it begins anew
   std::vector<MapQuestCooldownData> m_Cooldowns;
   std::vector<engine::Ref<MapQuestConfig>> m_AvailableQuests;
   std::vector<std::string> m_LastQuests;
