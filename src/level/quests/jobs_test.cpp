@@ -64,6 +64,10 @@ struct Jobs : Drav::Town {
   static std::string Shown() {
     return engine::world.FindFirst<QuestHUDInfo>()->Object().GetInChildren<engine::ui::Text>(false)->Shown();
   }
+  static bool Reads(const std::string& text) {
+    return std::ranges::any_of(engine::world.FindAll<engine::ui::Text>(),
+                               [&](auto* shown) { return shown->Shown() == text; });
+  }
   static bool IsOffered(const MapQuestConfig& job) {
     return std::ranges::any_of(engine::world.FindAll<MapQuestEntryPoint>(),
                                [&](auto* ring) { return ring->Config() == &job && ring->IsActivated(); });
@@ -101,6 +105,7 @@ TEST_CASE("a job leads from place to place in its order, and pays once") {
   Play(0.3f);
   CHECK(!panel->IsShown());
   CHECK(PlayerData::Money().Get() == money + town.Pizza.MultiQuest()->GetFinalReward());
+  CHECK(town.Reads(engine::Translate("quest_done")));
   auto& talk = engine::world.FindFirst<Kelto::GamePhoneSystem::GamePhoneQuestsMapPanel>()->Object();
   Kelto::DialogueSystem::DialogueMessengerMessage* question = nullptr;
   for (int i = 0; i < 50 && !question; ++i) {

@@ -23,7 +23,8 @@ DESCRIBE(MapQuestConfig) {
 }
 DESCRIBE(ListMapQuestConfigs) { FIELD(_objects); }
 DESCRIBE(MapQuestController) {
-  FIELDS(m_AllMapQuestConfigs, m_MaxAvailableQuests, m_StartQuestTitleAlert, m_StartQuestAdditionalAlert);
+  FIELDS(m_AllMapQuestConfigs, m_MaxAvailableQuests, m_StartQuestTitleAlert, m_StartQuestAdditionalAlert,
+         m_EndSuccessQuestTitleAlert, m_EndSuccessQuestAdditionalAlert);
 }
 DESCRIBE_AS(MapQuestController::MapQuestCooldownData, "MapQuestCooldownData") {
   FIELD(uniqueID).As("id");
@@ -205,6 +206,7 @@ void MapQuestController::ForceEndCurrentQuest(QuestInstance& instance) {
     QuestMessage completed(QuestMessageType::MapQuestCompleted, 1);
     completed.stringValue = config.UniqueID();
     m_Controller->SendMessage(completed);
+    ShowEndAlert(config.MultiQuest()->GetRewardText(true)).Detach();
   }
   UpdateAvailableQuests(false);
   engine::Ref(Drav::EntryPoint::Get<MinimapNavigationControler>())->ClearDestination(DESTINATION_UNIQUE_ID);
@@ -217,6 +219,14 @@ void MapQuestController::ForceEndCurrentQuest(QuestInstance& instance) {
 void MapQuestController::ShowStartAlert(const MultiQuestConfig& quest) {
   engine::FormatValue name(quest.Name());
   Drav::Toast::Show(m_StartQuestTitleAlert.ToString(), m_StartQuestAdditionalAlert.FormatWithArgs({&name, 1}), 3.f);
+}
+engine::Task<void> MapQuestController::ShowEndAlert(std::string reward) {
+  co_await engine::NextFrame();
+  co_await ICompletionPanel::Closed();
+  engine::FormatValue amount(reward);
+  const std::string text = m_EndSuccessQuestAdditionalAlert.FormatWithArgs({&amount, 1});
+  Drav::Toast::Show(m_EndSuccessQuestTitleAlert.ToString(),
+                    Kelto::Utils::TextHelper::MarkupColorText(text, engine::Color{0, 1, 0, 1}), 3.f);
 }
 
 }  // namespace Kelto::QuestSystem

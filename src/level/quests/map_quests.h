@@ -94,10 +94,12 @@ class MapQuestController : public engine::Component, public Drav::IInitializable
   void QuestRemoved(QuestInstance& instance);
   void ForceEndCurrentQuest(QuestInstance& instance);
   void ShowStartAlert(const MultiQuestConfig& quest);
+  engine::Task<void> ShowEndAlert(std::string reward);
 
   engine::Ref<ListMapQuestConfigs> m_AllMapQuestConfigs;
-  int m_MaxAvailableQuests = -1;                                              // -1: any number
-  UniversalStringFormat m_StartQuestTitleAlert, m_StartQuestAdditionalAlert;  // {0}: the quest
+  int m_MaxAvailableQuests = -1;                                                        // -1: any number
+  UniversalStringFormat m_StartQuestTitleAlert, m_StartQuestAdditionalAlert;            // {0}: the quest
+  UniversalStringFormat m_EndSuccessQuestTitleAlert, m_EndSuccessQuestAdditionalAlert;  // {0}: the reward
   engine::Ref<QuestController> m_Controller;
   engine::Ref<MapQuestConfig> m_CurrentStartedQuestConfig;
   std::vector<MapQuestCooldownData> m_Cooldowns;
