@@ -52,17 +52,10 @@ TEST_CASE("drifts, props, the arena, kilometres and earnings count for quests") 
   Play(1);
   CHECK(Counted("feat_derby_1") == 2);
 
-  struct BensView : engine::Living, Drav::VehicleManagment::IMultiplayerVehicleView {
-    std::string Name = "ben";
-    bool IsMine() const override { return false; }
-    const std::string& OwnerUserId() const override { return Name; }
-  } ben;
   auto& rival = world.Instantiate(*town.Level->SelectedVehicle);
-  for (int players : {0, 1}) {
-    rival.SetMpView(players ? &ben : nullptr);
-    GameplayEvents::VehicleDamage(*town.Level->SelectedVehicle, 5, rival.VehicleBaseColliders.front().get());
-    CHECK(Counted("feat_hit_1") == players);
-  }
+  for (int hit : {1, 2})  // the second one comes too soon
+    GameplayEvents::VehicleDamage(*town.Level->SelectedVehicle, hit, rival.VehicleBaseColliders.front().get());
+  CHECK(Counted("feat_hit_1") == 1);
   world.Destroy(&rival.Object());
 
   int metres = Counted("feat_road_1");

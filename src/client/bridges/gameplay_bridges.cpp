@@ -215,7 +215,7 @@ class EventBridgeHitOtherPlayer final : public EventBridge {
           Drav::LevelManager* level = _controller->LevelManager();
           if (now < _timeCanTextHit || !level->IsPlayerVehicle(vehicle)) return;
           Vehicle* other = obstacle ? obstacle->Object().GetInParents<Vehicle>() : nullptr;
-          if (!other || !other->MpView || other == &vehicle) return;  // the town's own cars are nobody's
+          if (!other || other == &vehicle) return;
           Send(QuestMessage(QuestMessageType::HitOtherPlayer, 1));
           _timeCanTextHit = now + DELAY_BETWEEN_HITS;
         });

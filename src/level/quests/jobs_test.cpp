@@ -538,7 +538,7 @@ TEST_CASE("what a goal says is what it counts") {
       {DriftTotal, {"one drift", "single drift"}},
       {PropKnockdown, {"Knock down", "Break"}},
       {TookDamage, {"damage"}},
-      {HitOtherPlayer, {"players' cars"}},
+      {HitOtherPlayer, {"rivals' or players' cars"}},
       {SurviveOnDerbyTotal, {"without leaving"}},
       {Lowrider, {"Hop "}},
       {Refual, {"Fill up", "Get fuel"}},
