@@ -133,7 +133,7 @@ class EventBridgeVehiclePurchase final : public GarageCountBridge {
     int purchased = 0, collectible = 0;
     for (const VehicleCofiguraton* vehicle : owned) {
       purchased += vehicle->UnlockType == UnlockType::Purchasable;
-      collectible += vehicle->IsCollectible();
+      collectible += vehicle->UnlockType == UnlockType::Quest || vehicle->UnlockType == UnlockType::WheelOfFortune;
     }
     Send(QuestMessage(QuestMessageType::OwnsVehiclesTotal, int(owned.size())));
     Send(QuestMessage(QuestMessageType::PurchasedVehiclesTotal, purchased));

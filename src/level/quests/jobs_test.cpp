@@ -546,7 +546,7 @@ TEST_CASE("what a goal says is what it counts") {
       {MapQuestCompleted, {" job", " ring "}},
       {EarnedSoft, {"Earn "}},
       {OwnsVehiclesTotal, {" cars", "second car"}},
-      {OwnsCollectibleVehiclesTotal, {"money can not buy"}},
+      {OwnsCollectibleVehiclesTotal, {"won on the wheel or by a task"}},
       {UpgradeVehicleAnyStats, {"Upgrade ", "more nitro"}},
       {UpgradeVehicleAllStats, {"all upgrades"}},
       {InstalledAnyTuningOnVehicles, {"rims, a spoiler"}},
