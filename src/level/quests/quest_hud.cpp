@@ -16,6 +16,7 @@ DESCRIBE(QuestDoneToast) { FIELDS(_text, _textOnPhone, _onPhone, _chapterDone); 
 
 engine::Task<void> QuestHUDInfo::WaitForQuests() {
   _controller = co_await Drav::Ready<QuestController>();
+  _interactionController = Drav::EntryPoint::Get<Kelto::InteractionSystem::InteractionController>();
   _inited = true;
   TrySubscribeEvent();
   SetupActiveQuest();
@@ -38,6 +39,7 @@ void QuestHUDInfo::TrySubscribeEvent() {
   _whileEnabled += _controller->OnCreateQuest.Add(this, setup);
   _whileEnabled += _controller->OnRemoveQuest.Add(this, setup);
   _whileEnabled += _controller->OnQuestUpdateStatus.Add(this, setup);
+  _whileEnabled += _interactionController->OnInteractionActiveEmpty.Add(this, &QuestHUDInfo::AutoCanvalEnable);
   _whileEnabled += OnStatusPanelStateChanged.Add(this, &QuestHUDInfo::AutoCanvalEnable);
   _whileEnabled += engine::localization.OnLanguageChanged.Add(this, &QuestHUDInfo::SetupActiveQuest);
 }
@@ -48,7 +50,8 @@ void QuestHUDInfo::SetupActiveQuest() {
   AutoCanvalEnable();
 }
 void QuestHUDInfo::AutoCanvalEnable() {
-  _canvas->SetActive(!IsNeedReplaceQuest() && _questView->CurrentConfig());
+  const bool isPrompted = _inited && _interactionController->IsInteractionActive();
+  _canvas->SetActive(!IsNeedReplaceQuest() && _questView->CurrentConfig() && !isPrompted);
   _statusRoom->SetActive(IsNeedReplaceQuest());
 }
 

@@ -2,6 +2,7 @@
 // The quest that matters most, at the edge of the screen while the player drives.
 #include "engine/core/hook.h"
 #include "foundation/ui/base_panel.h"
+#include "level/interaction.h"
 #include "quests/quest_view.h"
 
 namespace Kelto::QuestSystem {
@@ -33,6 +34,7 @@ class QuestHUDInfo : public Drav::UI::BasePanel {
   engine::Ref<engine::ui::Text> _note;
   float _noteLeft = 0;  // seconds
   engine::Ref<QuestController> _controller;
+  engine::Ref<Kelto::InteractionSystem::InteractionController> _interactionController;
   engine::Connections _whileEnabled;
   bool _inited = false;
 };
