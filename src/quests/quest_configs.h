@@ -56,6 +56,7 @@ class QuestConfig : public engine::Asset {
   QuestRewardType RewardType() const { return _rewardType; }
   int GetFinalReward() const;  // as privileges are now
   int ValueReward() const { return GetFinalReward(); }
+  int RewardWithoutPremium() const { return _valueReward; }
   std::string GetRewardText(bool needSpace) const;
 
  private:

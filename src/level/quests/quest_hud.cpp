@@ -107,7 +107,9 @@ void QuestDoneToast::TellChapter(const SingleQuestConfig& step) const {
 void QuestDoneToast::TellReward(const QuestInstance& quest) const {
   const auto* job = engine::Ref(engine::world.FindFirst<MapQuestController>())->CurrentStartedQuest();
   if (job && job->MultiQuest() == quest.Config()) return;
-  engine::FormatValue reward(quest.Config()->GetRewardText(true));
+  // Premium may have run out by the time he takes it.
+  engine::FormatValue reward(Kelto::Utils::TextLocalizePresets::GetCurrencyValueText(
+      quest.Config()->RewardWithoutPremium(), engine::EnumText(quest.Config()->RewardType())));
   auto* step = dynamic_cast<const SingleQuestConfig*>(quest.Config());
   const bool isPart = step && step->UsedInMulti() && step->UsedInMulti()->IsSequential();
   const QuestConfig* whole = step && step->UsedInMulti() ? step->UsedInMulti() : quest.Config();
