@@ -24,7 +24,7 @@ DESCRIBE(ShopItemGroupComponent) {}
 
 std::string ShopItemTagHelper::GetLocalizeTag(ShopItemTag tag) {
   switch (tag) {
-    case ShopItemTag::Sale: return engine::Translate("key_shop_item_tag_sale");
+    case ShopItemTag::Sale: return "SALE";
     case ShopItemTag::BestSeller: return engine::Translate("key_shop_item_tag_bestseller");
     case ShopItemTag::Top: return engine::Translate("key_shop_item_tag_top");
     case ShopItemTag::BonusX2: return engine::Translate("key_shop_item_tag_bonus_x2");
