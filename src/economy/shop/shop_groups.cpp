@@ -167,7 +167,7 @@ ShopItem* ShopItemGroupRefreshing::DrawOne(Candidates& candidates) {
   }
   return nullptr;
 }
-void ShopItemGroupRefreshing::AddOptional(const OptionalBundleChance& optional, Items& chosen, bool isSure) const {
+void ShopItemGroupRefreshing::AddOptional(const OptionalBundleChance& optional, Items& chosen) const {
   int most = int(std::floor(optional.curveChance.LastTime()));
   if (most <= 0) {
     engine::LogError("Error Generate Random Shop Items! Curve need count Generate Items is zero!");
@@ -176,7 +176,7 @@ void ShopItemGroupRefreshing::AddOptional(const OptionalBundleChance& optional, 
   Candidates candidates = CandidatesOf(optional.bundle, chosen);
   size_t full = chosen.size() + size_t(most);
   for (int attempt = 0; attempt < 5 * most && chosen.size() < full && !candidates.empty(); ++attempt) {
-    if (!isSure && engine::random.Range(0.f, 100.f) > optional.curveChance(float(chosen.size()))) return;
+    if (engine::random.Range(0.f, 100.f) > optional.curveChance(float(chosen.size()))) return;
     if (ShopItem* item = DrawOne(candidates)) chosen.push_back(item);
   }
 }
@@ -188,11 +188,9 @@ void ShopItemGroupRefreshing::AddGeneral(int count, Items& chosen) const {
 }
 ShopItemGroupRefreshing::Items ShopItemGroupRefreshing::Draw() const {
   Items chosen;
-  for (const OptionalBundleChance& optional : m_OptionalChanceBundles) AddOptional(optional, chosen, false);
+  for (const OptionalBundleChance& optional : m_OptionalChanceBundles) AddOptional(optional, chosen);
   int missing = m_NeedGeneratedItems - int(chosen.size());
   if (missing > 0 && !m_GeneralBundle.shopItems.empty()) AddGeneral(missing, chosen);
-  if (chosen.empty())  // of the usual ones he has all
-    for (const OptionalBundleChance& optional : m_OptionalChanceBundles) AddOptional(optional, chosen, true);
   if (m_Shuffle) engine::random.Shuffle(chosen);
   return chosen;
 }

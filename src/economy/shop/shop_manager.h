@@ -153,7 +153,7 @@ class ShopItemGroupRefreshing : public ShopItemGroup {
   using Candidates = std::vector<const ShopItemChanceContainer*>;
   bool IsNewSelectionDue();
   Items Draw() const;
-  void AddOptional(const OptionalBundleChance& optional, Items& chosen, bool isSure) const;
+  void AddOptional(const OptionalBundleChance& optional, Items& chosen) const;
   void AddGeneral(int count, Items& chosen) const;
   static Candidates CandidatesOf(const ShopItemChanceContainerBundle& bundle, const Items& chosen);
   static ShopItem* DrawOne(Candidates& candidates);  // takes it out of them; none: nobody was lucky
