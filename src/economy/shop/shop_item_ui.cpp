@@ -1,10 +1,6 @@
 #include "economy/shop/shop_item_ui.h"
 
-#include "economy/not_enough_currency_panel.h"
-#include "economy/shop/no_money_panel.h"
-#include "engine/text/localization.h"
 #include "foundation/collections.h"
-#include "foundation/ui/toast.h"
 #include "records/prices.h"
 
 namespace Kelto::ShopSystem {
@@ -56,7 +52,6 @@ static void Repaint(const std::vector<engine::Ref<engine::ui::Graphic>>& graphic
 
 void ShopItemUIPurchaseButton::OnCreate() {
   _button->OnClick.Add(this, [this] { OnClick(); });
-  _button->OnRefused.Add(this, &ShopItemUIPurchaseButton::TellWhatIsMissing);
 }
 void ShopItemUIPurchaseButton::Draw(ShopItem& item) {
   SetActiveBlock(item.Payment().PaymentType());
@@ -67,17 +62,6 @@ void ShopItemUIPurchaseButton::DisplayCurrency(const ShopItemPayment& payment) {
   _textCurrencyCost->Show(std::to_string(payment.CurrencyCost()));
   _textCurrencyCost->SetColor(payment.CanPay() ? _colorEnoughCurrency : _colorNotEnoughCurrency);
 }
-// A button that is switched off still says why.
-void ShopItemUIPurchaseButton::TellWhatIsMissing() {
-  if (!_shopItem || !_shopItem->CanBeBought() || _shopItem->Payment().CanPay()) return;
-  const ShopItemPayment& payment = _shopItem->Payment();
-  bool soft = payment.CurrencyType() == ShopCurrencyType::Soft;
-  if (!soft || NoMoneyPanel::IsDisplayed())  // no second dialog over the first
-    return Drav::Toast::Show(engine::Translate(soft ? "shop_no_money" : "shop_no_crystals"));
-  Drav::UI::Common::NotEnoughCurrencyHandler::ShowNotEnoughMoneyAsync(payment.CurrencyCost() -
-                                                                      payment.GetCurrency()->Get());
-}
-
 void ShopItemCountdownUI::OnEnable() {
   _whileEnabled += ShopManager::OnTimePassed.Add(this, [this] {
     if (_shopItem) ShopItemCountdownUI::Draw(*_shopItem);

@@ -43,7 +43,6 @@ class ShopItemUIPurchaseButton : public ShopItemComponentUI {
  private:
   void SetActiveBlock(ShopItemPaymentType paymentType) { _blocks = paymentType; }
   void DisplayCurrency(const ShopItemPayment& payment);
-  void TellWhatIsMissing();
 
   engine::Ref<engine::ui::Button> _button;
   engine::States<ShopItemPaymentType> _blocks;

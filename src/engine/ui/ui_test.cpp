@@ -162,7 +162,7 @@ TEST_CASE("buttons are clicked, lists scroll, and neither disturbs the other") {
     { "button off": "key_no", "at": "bottom right", "interactable": false, "click": "Close" } ] })");
   auto& room = *panel.Get<Room>();
   auto& list = Part<ui::List>(panel, "cars");
-  int shown = 0, picked = -1, refused = 0;
+  int shown = 0, picked = -1;
   list.Fill<Row>(10000, [&](Row& row, int i) { row.m_Label->Show("Car " + std::to_string(i)), ++shown; });
   list.OnPicked.Add(&panel, [&](int i) { picked = i; });
   stage.Wait(0.05f);
@@ -191,11 +191,8 @@ TEST_CASE("buttons are clicked, lists scroll, and neither disturbs the other") {
 
   stage.Click(Part<ui::Button>(panel, "join"));
   CHECK(room.Joined == 7);
-  auto& off = Part<ui::Button>(panel, "off");
-  off.OnRefused.Add(&panel, [&] { ++refused; });
-  stage.Click(off);
+  stage.Click(Part<ui::Button>(panel, "off"));
   CHECK(room.Closed == 0);
-  CHECK(refused == 1);
   panel.Get<ui::CanvasGroup>()->SetInteractable(false);
   stage.Click(Part<ui::Button>(panel, "join"));
   CHECK(room.Joined == 7);

@@ -96,11 +96,7 @@ bool Button::OnKey(const KeyEvent& event) {
   return true;
 }
 void Button::Press() {
-  if (!IsInteractable()) {
-    events.OnSound("interface/refused"_inContent);
-    OnRefused();
-    return;
-  }
+  if (!IsInteractable()) return events.OnSound("interface/refused"_inContent);
   auto* plate = Face();
   std::string sound = plate ? plate->Face().Sound : "";
   events.OnSound(sound.empty() ? "interface/press"_inContent : sound);

@@ -33,7 +33,6 @@ class Button : public Selectable {
  public:
   Event<> OnClick;
   Event<> OnDown, OnUp;  // for what repeats while it is held
-  Event<> OnRefused;     // pressed while it is switched off: say why
 
   bool OnPointer(const PointerEvent& event) override;
   bool OnKey(const KeyEvent& event) override;
