@@ -20,7 +20,7 @@ void CurrencyPanel::OnCreate() {
 }
 void CurrencyPanel::OnEnable() {
   BasePanel::OnEnable();
-  if (int balance = Currency().Get(); Shown(balance) != m_Previous) {
+  if (int balance = Currency().Get(); balance != m_Previous) {
     m_Previous = 0;
     UpdateView(balance);
   }
@@ -32,13 +32,10 @@ void CurrencyPanel::OnDisable() {
   m_Number->SetColor(m_DefaultColor);
   if (m_AnimatorNumber.CurrentNumber != m_Previous) m_Previous = -1;  // it was counting, and stands in between
 }
-void CurrencyPanel::UpdateView(int balance) {
+void CurrencyPanel::UpdateView(int value) {
   m_Steprun.Stop();
   m_Counting.Stop();
-  m_Steprun = StartRoutine(Count(Shown(balance)));
-}
-void CurrencyPanel::HoldBack(int amount) {
-  if (std::exchange(m_HeldBack, amount) != amount && Object().Active()) UpdateView(Currency().Get());
+  m_Steprun = StartRoutine(Count(value));
 }
 engine::Routine CurrencyPanel::Count(int value) {
   bool down = value < m_Previous;

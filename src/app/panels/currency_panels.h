@@ -10,8 +10,7 @@ namespace Drav::UI {
 class CurrencyPanel : public BasePanel {
   CLASS(CurrencyPanel, BasePanel)
  public:
-  void UpdateView(int balance);
-  void HoldBack(int amount);  // it is the player's, but he hasn't taken it yet: so much less is shown
+  void UpdateView(int value);
 
  protected:
   virtual Data::PlayerCurrency& Currency() const = 0;
@@ -22,14 +21,12 @@ class CurrencyPanel : public BasePanel {
 
  private:
   engine::Routine Count(int value);
-  int Shown(int balance) const { return std::max(0, balance - m_HeldBack); }
   engine::Ref<engine::ui::Text> m_Number;
   engine::Ref<engine::ui::Button> m_ButtonStore;
   bool m_AnimateColor = true, m_ClickToStore = false;
   engine::ui::Tint m_ColorIncrease = engine::Color{0, 1, 0, 1}, m_ColorDecrease = engine::Color{1, 0, 0, 1},
                    m_DefaultColor;
   AnimatorNumber m_AnimatorNumber;
-  int m_HeldBack = 0;
   int m_Previous = -1;                          // the last amount that it counted all the way to
   engine::RoutineHandle m_Steprun, m_Counting;  // the whole change, and the digits within it
   engine::Connections m_WhileEnabled;

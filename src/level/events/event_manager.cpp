@@ -286,8 +286,6 @@ void EventManager::GetEndedInfoPanel() {
       Translate("key_leaderboard_and_rewards"),
       Translate("key_collect") + "\n" + GetDescReward(SyncHandler.RewardType, SyncHandler.RewardValue),
       ReleaseAfterAd(panel, "event_ended_info_panel"));
-  if (SyncHandler.RewardType == EventRewardType::Soft)
-    panel.SetReward(PrivilegePremiumHelper::GetMultipliedSoft(SyncHandler.RewardValue));
   panel.SetEntries(CalculateEndedEntries());
 }
 std::vector<EndedEntryData> EventManager::CalculateEndedEntries() const {

@@ -1,6 +1,5 @@
 #include "level/events/event_panels.h"
 
-#include "app/panels/currency_panels.h"
 #include "level/events/event_manager.h"
 #include "level/interaction.h"
 #include "level/ui/gameplay_ui_events.h"
@@ -157,13 +156,6 @@ void GameEventsEndedInfoPanel::Initiliaze(EventManager& eventManager) {
   BaseCharacterEventPanel::Initiliaze(eventManager);
   m_EntryTemplate->Object().SetActive(false);
   m_EntryInstances.Setup(*m_EntryTemplate, *m_ContentForEntries);
-}
-void GameEventsEndedInfoPanel::ResetPanel() {
-  if (IsUsed) SetReward(0);
-  BaseCharacterEventPanel::ResetPanel();
-}
-void GameEventsEndedInfoPanel::SetReward(int money) {
-  engine::Ref(Context->UiManager->MainPanel->Object().GetInChildren<Drav::UI::MoneyPanel>())->HoldBack(money);
 }
 void GameEventsEndedInfoPanel::SetEntries(const std::vector<EndedEntryData>& entries) {
   m_EntryInstances.Rebuild(entries, [](EndedPanelEntryItem& row, const EndedEntryData& entry) { row.SetInfo(entry); });

@@ -153,8 +153,6 @@ class GameEventsEndedInfoPanel : public BaseCharacterEventPanel {
   CLASS(GameEventsEndedInfoPanel, BaseCharacterEventPanel)
  public:
   void Initiliaze(EventManager& eventManager) override;
-  void ResetPanel() override;
-  void SetReward(int money);  // he has it already, and sees the counter rise when he collects it
   void SetEntries(const std::vector<EndedEntryData>& entries);
 
  private:

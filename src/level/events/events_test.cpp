@@ -1,4 +1,3 @@
-#include "app/panels/currency_panels.h"
 #include "app/panels/dialog_message.h"
 #include "client/hasty_player.h"
 #include "driver/car_controller_input.h"
@@ -272,27 +271,16 @@ TEST_CASE("the panels follow an event from its announcement to its reward, and h
   privileges.RevokePrivilege(PrivilegeType::Premium);
 
   const int money = PlayerData::Money().Get();
-  auto counts = [&](int amount) {
-    const auto texts = town.Events->UiManager->MainPanel->Object()
-                           .GetInChildren<Drav::UI::MoneyPanel>()
-                           ->Object()
-                           .GetAllInChildren<engine::ui::Text>();
-    auto shown = [&] { return std::ranges::count(texts, std::to_string(amount), &engine::ui::Text::Shown) == 1; };
-    return town.StepUntil(shown, 3);
-  };
   drive(true);
   town.Skip(ServerState::End);
   CHECK(PlayerData::Money().Get() == money + 300);
-  CHECK(counts(money));
   CHECK(open() == "0100");
   drive(false);
   CHECK(shows("0101"));
   CHECK(town.Seen("nick-anna") == 2);  // in the list, and below it
   CHECK(town.Seen("nick-ben") == 1);
-  CHECK(counts(money));
   escape(ended);
   CHECK(PlayerData::Money().Get() == money + 300);
-  CHECK(counts(money + 300));
   CHECK(open() == "0100");  // the last score stays for a while
   press(score);
   CHECK(open() == "0100");  // and has no rules any more
