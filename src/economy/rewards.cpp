@@ -367,12 +367,6 @@ engine::ui::Picture RewardTuning::GetIcon(Context) const {
   engine::ui::Picture own = FindPicture(GetTuningIconPath(Config(), _tuningType, _indexTuning));
   return own ? own : FindPicture("rewards/" + NameOf(_tuningType));
 }
-std::string RewardTuning::GetTextName(Context context) const {
-  const bool onWheel = context >= Context::WheelOfFortuneBasic && context <= Context::WheelOfFortuneRewardPremium;
-  if (context != Context::UniversalRewardViewer && !onWheel) return "";
-  return _allTuning ? engine::Translate("garage_tuning")
-                    : Drav::VehicleManagment::Tuning::TuningTypeExtensions::ToLocalizedString(_tuningType);
-}
 RewardColor RewardTuning::GetColorIcon(Context) const {
   if (_allTuning || _indexTuning < 0) return {};
   return GetTuningColor(Config(), _tuningType, _indexTuning);

@@ -166,7 +166,7 @@ class RewardTuning : public RewardOfVehicle {
   bool GiveOutReward(float) override;
   engine::ui::Picture GetIcon(Context) const override;
   RewardColor GetColorIcon(Context) const override;
-  std::string GetTextName(Context) const override;  // on the wheel and where it is taken; elsewhere the icon has to do
+  std::string GetTextName(Context) const override { return ""; }
   std::string GetTextDescription(Context, float) const override { return ""; }
   PriceContainer GetPriceReward() const override;
   std::unique_ptr<RewardBase> Clone() const override { return std::make_unique<RewardTuning>(*this); }
