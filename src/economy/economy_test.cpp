@@ -267,8 +267,8 @@ TEST_CASE("what was won is taken on a screen") {
     UniversalReward::ShowReward(Reward(std::make_unique<RewardTuning>(car, TuningType::Neon, 1)));
     stage.Wait(0.1f);
     auto& part = world.FindFirst<BaseRewardView>()->Object();
-    CHECK(part.FindChild("textName")->Get<ui::Text>()->Shown() == "Neon");
-    CHECK(part.FindChild("textVehicle")->Get<ui::Text>()->Shown() == Translate(car->Name));
+    CHECK(part.FindChild("imageIcon")->Get<ui::Image>()->GetPicture() == ui::FindPicture("rewards/Neon"));
+    CHECK_FALSE(part.GetInChildren<ui::Text>(false));  // a part has no name
     stage.Take();
     int told = 0;
     for (bool addOnUse : {false, true}) {

@@ -64,14 +64,11 @@ using Kelto::RewardSystem::RewardVehicle;
 
 DESCRIBE(BaseRewardView) { FIELD(m_ImageIcon).Optional(); }
 DESCRIBE(IntRewardView) { FIELDS(m_TextAmount); }
-DESCRIBE(VehicleRewardView) { FIELDS(m_TextName); }
-DESCRIBE(TuningRewardView) { FIELDS(m_TextName, m_Circle, m_Beep, m_Suspension); }
+DESCRIBE(VehicleRewardView) {}
+DESCRIBE(TuningRewardView) { FIELDS(m_Circle, m_Beep, m_Suspension); }
 DESCRIBE(NoAdsRewardView) {}
 DESCRIBE(ShopItemRewardView) { FIELDS(m_TextName); }
-DESCRIBE(RewardView) {
-  FIELD(_rewardUI);
-  FIELD(_textVehicle).Optional();
-}
+DESCRIBE(RewardView) { FIELDS(_rewardUI); }
 DESCRIBE(NumberPlateRewardView) { FIELDS(m_NumberPlateUI); }
 DESCRIBE(UniversalRewardRarityView) { DescribeStates(d); }
 DESCRIBE(UniversalRewardPanel) {
@@ -90,8 +87,6 @@ void BaseRewardView::ShowIcon(engine::ui::Picture icon, const engine::Color& col
   m_ImageIcon->SetColor(color);
 }
 
-static std::string NameOfCar(const VehicleCofiguraton* config) { return config ? engine::Translate(config->Name) : ""; }
-
 void IntRewardView::Initialize(BaseRewardData& data) {
   auto* money = Expect<IntRewardData>(data);
   if (!money) return;
@@ -99,17 +94,13 @@ void IntRewardView::Initialize(BaseRewardData& data) {
   ShowIcon(UniversalReward::ProvideIcon(data));
 }
 void VehicleRewardView::Initialize(BaseRewardData& data) {
-  auto* vehicle = Expect<VehicleRewardData>(data);
-  if (!vehicle) return;
-  m_TextName->Show(NameOfCar(RewardVehicle::FindConfig(vehicle->VehicleID)));
-  ShowIcon(UniversalReward::ProvideIcon(data));
+  if (Expect<VehicleRewardData>(data)) ShowIcon(UniversalReward::ProvideIcon(data));
 }
 void TuningRewardView::Initialize(BaseRewardData& data) {
   using namespace Kelto::RewardSystem;
   auto* tuning = Expect<TuningRewardData>(data);
   if (!tuning) return;
   auto* config = RewardVehicle::FindConfig(tuning->VehicleID);
-  m_TextName->Show(NameOfCar(config));
   switch (TuningType type = tuning->TypeTuning) {
     case TuningType::BodyColor:
     case TuningType::Tinting:
@@ -135,10 +126,7 @@ void ShopItemRewardView::Initialize(BaseRewardData& data) {
 }
 void RewardView::Initialize(BaseRewardData& data) {
   auto* won = Expect<RewardData>(data);
-  if (!won || won->Reward.IsNull()) return;
-  _rewardUI->Display(won->Reward, won->NumericMultiplier);
-  auto* ofCar = won->Reward.As<Kelto::RewardSystem::RewardOfVehicle>();
-  if (ofCar && _textVehicle) _textVehicle->Show(NameOfCar(ofCar->Config()));
+  if (won && !won->Reward.IsNull()) _rewardUI->Display(won->Reward, won->NumericMultiplier);
 }
 void NumberPlateRewardView::Initialize(BaseRewardData& data) {
   if (auto* plate = Expect<NumberPlateRewardData>(data)) m_NumberPlateUI->Display(plate->PlateData);
@@ -155,7 +143,6 @@ static std::string_view TemplateFor(const BaseRewardData& data) {
       {typeid(NumberPlateRewardData), "rewards/NumberPlateRewardView"_inContent}};
   auto* won = dynamic_cast<const RewardData*>(&data);
   if (won && won->Reward.As<RewardVehicle>()) return "rewards/car won"_inContent;  // needs more room
-  if (won && won->Reward.As<Kelto::RewardSystem::RewardTuning>()) return "rewards/tuning won"_inContent;
   for (auto& [type, address] : templates)
     if (type == typeid(data)) return address;
   engine::LogError("Not found resourcePath by type, {}", typeid(data).name());

@@ -73,9 +73,6 @@ class VehicleRewardView : public BaseRewardView {
   CLASS(VehicleRewardView, BaseRewardView)
  public:
   void Initialize(BaseRewardData& data) override;
-
- private:
-  engine::Ref<engine::ui::Text> m_TextName;
 };
 class TuningRewardView : public BaseRewardView {
   CLASS(TuningRewardView, BaseRewardView)
@@ -83,7 +80,6 @@ class TuningRewardView : public BaseRewardView {
   void Initialize(BaseRewardData& data) override;
 
  private:
-  engine::Ref<engine::ui::Text> m_TextName;
   engine::ui::Picture m_Circle, m_Beep, m_Suspension;
 };
 class NoAdsRewardView : public BaseRewardView {
@@ -104,7 +100,6 @@ class RewardView : public BaseRewardView {
 
  private:
   engine::Ref<Kelto::RewardSystem::RewardUI> _rewardUI;
-  engine::Ref<engine::ui::Text> _textVehicle;  // who has just won a car wants to read which
 };
 class NumberPlateRewardView : public BaseRewardView {
   CLASS(NumberPlateRewardView, BaseRewardView)
