@@ -18,7 +18,7 @@ DESCRIBE(PrivilegeData) {
   FIELD(isPermanent).As("iP");
 }
 DESCRIBE(PrivilegeSaves) { FIELD(activePrivileges).As("aP"); }
-DESCRIBE(PrivilegeManager) { FIELDS(m_Configs); }
+DESCRIBE(PrivilegeManager) { FIELDS(_configs); }
 
 static std::string NameOf(PrivilegeType type) {
   std::string_view name = engine::EnumText(type);
@@ -39,14 +39,14 @@ int64_t PrivilegeManager::CurrentUnixTime() { return Drav::ServerClock::Timestam
 
 void PrivilegeManager::OnCreate() {
   LoadData();
-  m_IsInitialized = true;
-  if (!m_Data.activePrivileges.empty()) OnPrivilegesChanged();
+  _isInitialized = true;
+  if (!_data.activePrivileges.empty()) OnPrivilegesChanged();
 }
 
 void PrivilegeManager::LoadData() {
   if (std::exchange(IsEnterGame, false)) s_EnteredAt = CurrentUnixTime();
-  if (!m_Saved.Load(m_Data)) return;
-  const size_t unknown = std::erase_if(m_Data.activePrivileges, [this](auto& entry) {
+  if (!_saved.Load(_data)) return;
+  const size_t unknown = std::erase_if(_data.activePrivileges, [this](auto& entry) {
     if (TryGetConfig<PrivilegeConfig>(entry.first)) return false;
     engine::LogError("Error Deactivate Privilege {} - Not Found Config!!!", NameOf(entry.first));
     return true;
@@ -56,21 +56,21 @@ void PrivilegeManager::LoadData() {
 }
 
 void PrivilegeManager::OnUpdate() {
-  if (!m_Second.Tick(engine::loop.Time.UnscaledDelta)) return;
-  for (auto& [type, held] : m_Data.activePrivileges)
+  if (!_second.Tick(engine::loop.Time.UnscaledDelta)) return;
+  for (auto& [type, held] : _data.activePrivileges)
     if (held.remainedTime >= 1) --held.remainedTime;
-  if (m_TempSecondsForSync >= 60) {
+  if (_tempSecondsForSync >= 60) {
     Synchronize();
-    m_TempSecondsForSync = 0;
+    _tempSecondsForSync = 0;
   }
-  ++m_TempSecondsForSync;
+  ++_tempSecondsForSync;
   TellChanges();
   OnTimePassed();
 }
 
 void PrivilegeManager::Synchronize() {
   const int64_t now = CurrentUnixTime();
-  for (auto& [type, held] : m_Data.activePrivileges)
+  for (auto& [type, held] : _data.activePrivileges)
     held.remainedTime = held.isPermanent ? 0 : std::max<int64_t>(0, held.endUnixTime - now);
   TellChanges();
 }
@@ -83,15 +83,15 @@ bool PrivilegeManager::Runs(const PrivilegeData& held) const {
 
 void PrivilegeManager::TellChanges() {
   std::vector<PrivilegeType> changed;
-  for (auto& [type, held] : m_Data.activePrivileges)
+  for (auto& [type, held] : _data.activePrivileges)
     if (const bool runs = Runs(held); std::exchange(held.wasRunning, runs) != runs) changed.push_back(type);
   for (PrivilegeType type : changed) (IsPrivilegeActive(type) ? OnActivatePrivilege : OnDeactivatePrivilege)(type);
   if (!changed.empty()) OnPrivilegesChanged();
 }
 
 PrivilegeData* PrivilegeManager::Find(PrivilegeType type) {
-  auto found = m_Data.activePrivileges.find(type);
-  return found == m_Data.activePrivileges.end() ? nullptr : &found->second;
+  auto found = _data.activePrivileges.find(type);
+  return found == _data.activePrivileges.end() ? nullptr : &found->second;
 }
 
 bool PrivilegeManager::IsPrivilegeActive(PrivilegeType type) {
@@ -100,8 +100,8 @@ bool PrivilegeManager::IsPrivilegeActive(PrivilegeType type) {
 }
 
 int64_t PrivilegeManager::GetRemainedTime(PrivilegeType type) const {
-  auto found = m_Data.activePrivileges.find(type);
-  return found == m_Data.activePrivileges.end() || !Runs(found->second) ? -1 : found->second.remainedTime;
+  auto found = _data.activePrivileges.find(type);
+  return found == _data.activePrivileges.end() || !Runs(found->second) ? -1 : found->second.remainedTime;
 }
 
 void PrivilegeManager::GrantPrivilege(PrivilegeType type, int64_t duration) {
@@ -113,7 +113,7 @@ void PrivilegeManager::GrantPrivilege(PrivilegeType type, int64_t duration) {
     engine::LogError("Error Grant Privilege {} - Not Found Config!!!", NameOf(type));
     return;
   }
-  PrivilegeData& held = m_Data.activePrivileges[type];
+  PrivilegeData& held = _data.activePrivileges[type];
   if (held.isPermanent) {
     engine::LogError("Error Grant Privilege {} - Already Granted Permanent Privilege!!!", NameOf(type));
     return;
@@ -129,7 +129,7 @@ void PrivilegeManager::GrantPrivilegePermanent(PrivilegeType type) {
     engine::LogError("Error Grant Permanent Privilege {} - Not Found Config!!!", NameOf(type));
     return;
   }
-  PrivilegeData& held = m_Data.activePrivileges[type];
+  PrivilegeData& held = _data.activePrivileges[type];
   held.type = type;
   held.isPermanent = true;
   held.endUnixTime = 0;
@@ -139,7 +139,7 @@ void PrivilegeManager::GrantPrivilegePermanent(PrivilegeType type) {
 
 void PrivilegeManager::RevokePrivilege(PrivilegeType type) {
   const bool wasRunning = IsPrivilegeActive(type);
-  if (m_Data.activePrivileges.erase(type) == 0) return;
+  if (_data.activePrivileges.erase(type) == 0) return;
   if (wasRunning) {
     OnDeactivatePrivilege(type);
     OnPrivilegesChanged();

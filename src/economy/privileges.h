@@ -90,7 +90,7 @@ class PrivilegeManager : public engine::Component, public Drav::IInitializable, 
   engine::Event<PrivilegeType> OnActivatePrivilege, OnDeactivatePrivilege;
 
   void Initialize() override {}  // it is ready as soon as it stands
-  bool IsInitialized() const override { return m_IsInitialized; }
+  bool IsInitialized() const override { return _isInitialized; }
 
   bool IsPrivilegeActive(PrivilegeType type) override;
   int64_t GetRemainedTime(PrivilegeType type) const;  // -1: it doesn't run; 0: for good
@@ -98,7 +98,7 @@ class PrivilegeManager : public engine::Component, public Drav::IInitializable, 
   void GrantPrivilegePermanent(PrivilegeType type);
   void RevokePrivilege(PrivilegeType type);
 
-  template <class T> T* TryGetConfig(PrivilegeType type) const { return dynamic_cast<T*>(m_Configs->Find(type)); }
+  template <class T> T* TryGetConfig(PrivilegeType type) const { return dynamic_cast<T*>(_configs->Find(type)); }
   template <class T> T* TryGetActivePrivilegeConfig(PrivilegeType type) {
     return IsPrivilegeActive(type) ? TryGetConfig<T>(type) : nullptr;
   }
@@ -111,17 +111,17 @@ class PrivilegeManager : public engine::Component, public Drav::IInitializable, 
  private:
   PrivilegeData* Find(PrivilegeType type);
   void LoadData();
-  void SaveData() const { m_Saved.Save(m_Data); }
+  void SaveData() const { _saved.Save(_data); }
   void Synchronize();
   bool Runs(const PrivilegeData& held) const;
   void TellChanges();
 
-  engine::Ref<ListPrivilegeConfigs> m_Configs;
-  PrivilegeSaves m_Data;
-  Drav::Data::SavedDocument<PrivilegeSaves> m_Saved{SAVE_KEY, "Privilege Saves"};
-  Drav::SecondTicker m_Second;
-  int m_TempSecondsForSync = 0;
-  bool m_IsInitialized = false;
+  engine::Ref<ListPrivilegeConfigs> _configs;
+  PrivilegeSaves _data;
+  Drav::Data::SavedDocument<PrivilegeSaves> _saved{SAVE_KEY, "Privilege Saves"};
+  Drav::SecondTicker _second;
+  int _tempSecondsForSync = 0;
+  bool _isInitialized = false;
   static inline int64_t s_EnteredAt = 0;  // when the program started, by the server's clock
 };
 

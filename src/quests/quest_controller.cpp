@@ -10,9 +10,9 @@ namespace Kelto::QuestSystem {
 using engine::LogError;
 
 DESCRIBE(QuestController) {
-  FIELD(m_AllSingleQuestConfigs).Optional();
-  FIELD(m_AllMultiQuestConfigs).Optional();
-  FIELD(m_AdditionalDataConfig).Optional();
+  FIELD(_allSingleQuestConfigs).Optional();
+  FIELD(_allMultiQuestConfigs).Optional();
+  FIELD(_additionalDataConfig).Optional();
   d.Order(-20);  // the other quest managers wait for it
 }
 DESCRIBE_AS(QuestController::Data, "QuestSaves") {
@@ -27,9 +27,9 @@ DESCRIBE(UnpaidReward) {
 }
 
 void QuestController::Initialize() {
-  m_IsInitialized = true;
-  if (m_AllSingleQuestConfigs) m_AllSingleQuestConfigs->FillIfEmpty();
-  if (m_AllMultiQuestConfigs) m_AllMultiQuestConfigs->FillIfEmpty();
+  _isInitialized = true;
+  if (_allSingleQuestConfigs) _allSingleQuestConfigs->FillIfEmpty();
+  if (_allMultiQuestConfigs) _allMultiQuestConfigs->FillIfEmpty();
   LoadData();
   Drav::GameData::OnFlush.Add(this, &QuestController::SaveWhatWaits);
   OnInitialized();
@@ -41,27 +41,27 @@ template <class Instance> void QuestController::InitLoaded(std::vector<std::shar
     LogError("Error Init Quest!!! ID: {}", quest->UniqueID());
     return true;
   });
-  for (const auto& quest : quests) quest->_number = ++m_LastNumber;
+  for (const auto& quest : quests) quest->_number = ++_lastNumber;
 }
 
 void QuestController::LoadData() {
   Data data;
-  if (!m_Document.Load(data)) return;
-  m_SingleQuestsInstance.clear();
-  m_MultiQuestsInstance.clear();
+  if (!_document.Load(data)) return;
+  _singleQuestsInstance.clear();
+  _multiQuestsInstance.clear();
   for (const SavedQuest& quest : data.singleQuests)
-    m_SingleQuestsInstance.push_back(std::make_shared<SingleQuestInstance>(quest));
+    _singleQuestsInstance.push_back(std::make_shared<SingleQuestInstance>(quest));
   for (const SavedMultiQuest& quest : data.multiQuests)
-    m_MultiQuestsInstance.push_back(std::make_shared<MultiQuestInstance>(quest));
-  m_Unpaid = data.unpaid.value_or(std::vector<UnpaidReward>());  // the scene or the program ended before the payment
+    _multiQuestsInstance.push_back(std::make_shared<MultiQuestInstance>(quest));
+  _unpaid = data.unpaid.value_or(std::vector<UnpaidReward>());  // the scene or the program ended before the payment
   PayOnceShown().Detach();
-  InitLoaded(m_SingleQuestsInstance);
-  InitLoaded(m_MultiQuestsInstance);
+  InitLoaded(_singleQuestsInstance);
+  InitLoaded(_multiQuestsInstance);
   SaveData();  // without what is gone
 
   const QuestUpdateResult everything{.hasValueChange = true, .hasStatusChange = true};
-  for (const auto& quest : std::vector(m_SingleQuestsInstance)) TrySendUpdateEvents(*quest, everything);
-  for (const auto& quest : std::vector(m_MultiQuestsInstance)) {
+  for (const auto& quest : std::vector(_singleQuestsInstance)) TrySendUpdateEvents(*quest, everything);
+  for (const auto& quest : std::vector(_multiQuestsInstance)) {
     TrySendUpdateEvents(*quest, everything);
     for (const auto& part : quest->SingleQuests()) TrySendUpdateEvents(*part, everything);
   }
@@ -72,24 +72,24 @@ void QuestController::LoadData() {
 // it.
 void QuestController::SaveData() {
   Data data;
-  for (const auto& quest : m_SingleQuestsInstance)
+  for (const auto& quest : _singleQuestsInstance)
     if (!quest->IsNull()) data.singleQuests.push_back(quest->Save());
-  for (const auto& quest : m_MultiQuestsInstance)
+  for (const auto& quest : _multiQuestsInstance)
     if (!quest->IsNull()) data.multiQuests.push_back(quest->Save());
-  if (!m_Unpaid.empty()) data.unpaid = m_Unpaid;
-  if (m_Document.Save(data)) m_NeedSave = false;
+  if (!_unpaid.empty()) data.unpaid = _unpaid;
+  if (_document.Save(data)) _needSave = false;
   OnEndSaving();
 }
 
 void QuestController::SaveWhatWaits() {
-  if (m_NeedSave) SaveData();
+  if (_needSave) SaveData();
 }
 
 void QuestController::SendMessage(const QuestMessage& message) {
   if (message.type == QuestMessageType::None || !HasUsedMessageType(message.type)) return;
   QuestMessage copy = message;  // the sender may be gone before the last quest has heard of it
-  Deliver(m_SingleQuestsInstance, copy);
-  Deliver(m_MultiQuestsInstance, copy);
+  Deliver(_singleQuestsInstance, copy);
+  Deliver(_multiQuestsInstance, copy);
 }
 
 // Handlers create and remove quests meanwhile. Numbers rise along the list, so the walk always finds the next one.
@@ -105,7 +105,7 @@ template <class List> void QuestController::Deliver(List& quests, const QuestMes
     QuestUpdateResult result = quest->PerformMessage(message);
     if (result.hasValueChange || result.hasStatusChange) {
       TryAutoClaimRewardIfNeeded(quest.get());
-      m_NeedSave = true;
+      _needSave = true;
       statusChanged |= result.hasStatusChange;
     }
     TrySendUpdateEvents(*quest, result);
@@ -123,25 +123,25 @@ void QuestController::TrySendUpdateEvents(QuestInstance& instance, const QuestUp
   if (result.hasStatusChange || result.hasValueChange) {
     if (result.hasValueChange) OnQuestUpdateValue(instance);
     OnQuestUpdate(instance);
-    m_QuestUpdateEventStorage._updateSubscribers.Call(instance.UniqueID(), instance, result);
+    _questUpdateEventStorage._updateSubscribers.Call(instance.UniqueID(), instance, result);
   }
   for (const QuestSubResult& part : result.subResults) TrySendUpdateEvents(*part.Instance, part.Result);
 }
 
 void QuestController::UpdateUsedMessageTypes() {
   std::set<QuestMessageType> used;
-  for (const auto& quest : m_SingleQuestsInstance) quest->AddSupportedMessageTypes(used);
-  for (const auto& quest : m_MultiQuestsInstance) quest->AddSupportedMessageTypes(used);
-  if (used == m_UsedMessageTypes) return;
-  m_UsedMessageTypes = std::move(used);
-  OnUpdateUsedMessageTypes(m_UsedMessageTypes);
+  for (const auto& quest : _singleQuestsInstance) quest->AddSupportedMessageTypes(used);
+  for (const auto& quest : _multiQuestsInstance) quest->AddSupportedMessageTypes(used);
+  if (used == _usedMessageTypes) return;
+  _usedMessageTypes = std::move(used);
+  OnUpdateUsedMessageTypes(_usedMessageTypes);
 }
 
 void QuestController::SendLifecycle(QuestInstance& instance, QuestLifecycleType type) {
-  m_QuestUpdateEventStorage._lifecycleSubscribers.Call(instance.UniqueID(), instance, type);
+  _questUpdateEventStorage._lifecycleSubscribers.Call(instance.UniqueID(), instance, type);
   if (auto* multi = dynamic_cast<MultiQuestInstance*>(&instance))
     for (const auto& part : multi->SingleQuests())
-      m_QuestUpdateEventStorage._lifecycleSubscribers.Call(part->UniqueID(), *part, type);
+      _questUpdateEventStorage._lifecycleSubscribers.Call(part->UniqueID(), *part, type);
 }
 
 template <class Instance, class Config>
@@ -157,9 +157,9 @@ std::shared_ptr<Instance> QuestController::Create(std::vector<std::shared_ptr<In
     LogError("Error Create {} Quest!!! Failed Inited!!! ID: {}", kind, config->UniqueID());
     return nullptr;
   }
-  quest->_number = ++m_LastNumber;
+  quest->_number = ++_lastNumber;
   quests.push_back(quest);
-  m_NeedSave = true;
+  _needSave = true;
   OnCreateQuest(*quest);
   SendLifecycle(*quest, QuestLifecycleType::Created);
   UpdateUsedMessageTypes();
@@ -177,7 +177,7 @@ std::shared_ptr<SingleQuestInstance> QuestController::CreateQuest(SingleQuestCon
     LogError("Error Create Single Quest!!! Quest is Part Of Multi!!! ID: {}", config->UniqueID());
     return nullptr;
   }
-  return Create(m_SingleQuestsInstance, config, source, needSave, "Single");
+  return Create(_singleQuestsInstance, config, source, needSave, "Single");
 }
 std::shared_ptr<MultiQuestInstance> QuestController::CreateQuest(MultiQuestConfig* config, const std::string& source,
                                                                  bool needSave) {
@@ -185,7 +185,7 @@ std::shared_ptr<MultiQuestInstance> QuestController::CreateQuest(MultiQuestConfi
     LogError("Error Create Multi Quest!!! Config is Null!!!");
     return nullptr;
   }
-  return Create(m_MultiQuestsInstance, config, source, needSave, "Multi");
+  return Create(_multiQuestsInstance, config, source, needSave, "Multi");
 }
 bool QuestController::CreateQuest(QuestConfig* config, const std::string& source, bool needSave) {
   if (!config) {
@@ -205,7 +205,7 @@ void QuestController::Remove(std::vector<std::shared_ptr<Instance>>& quests, con
   if (found == quests.end()) return;
   auto quest = *found;
   quests.erase(found);
-  m_NeedSave = true;
+  _needSave = true;
   OnRemoveQuest(*quest);
   SendLifecycle(*quest, QuestLifecycleType::Removed);
   UpdateUsedMessageTypes();
@@ -216,11 +216,11 @@ void QuestController::RemoveSingleQuest(SingleQuestConfig* config, bool needSave
   if (!config) return LogError("Error Remove Single Quest!!! Config is Null!!!");
   if (config->IsPartOfMulti())
     return LogError("Error Remove Single Quest!!! Quest Is Part Of Multi!!! ID: {}", config->UniqueID());
-  Remove(m_SingleQuestsInstance, *config, needSave);
+  Remove(_singleQuestsInstance, *config, needSave);
 }
 void QuestController::RemoveMultiQuest(MultiQuestConfig* config, bool needSave) {
   if (!config) return LogError("Error Remove Multi Quest!!! Config is Null!!!");
-  Remove(m_MultiQuestsInstance, *config, needSave);
+  Remove(_multiQuestsInstance, *config, needSave);
 }
 void QuestController::RemoveQuest(QuestConfig* config, bool needSave) {
   if (!config) return LogError("Error Remove Quest!!! Config is Null!!!");
@@ -239,10 +239,10 @@ void QuestController::RemoveAllQuestsBySource(const std::string& source) {
 }
 
 SingleQuestConfig* QuestController::FindSingleQuestConfig(const std::string& uniqueID) const {
-  return uniqueID.empty() || !m_AllSingleQuestConfigs ? nullptr : m_AllSingleQuestConfigs->Find(uniqueID);
+  return uniqueID.empty() || !_allSingleQuestConfigs ? nullptr : _allSingleQuestConfigs->Find(uniqueID);
 }
 MultiQuestConfig* QuestController::FindMultiQuestConfig(const std::string& uniqueID) const {
-  return uniqueID.empty() || !m_AllMultiQuestConfigs ? nullptr : m_AllMultiQuestConfigs->Find(uniqueID);
+  return uniqueID.empty() || !_allMultiQuestConfigs ? nullptr : _allMultiQuestConfigs->Find(uniqueID);
 }
 QuestConfig* QuestController::FindQuestConfig(const std::string& uniqueID) const {
   if (QuestConfig* single = FindSingleQuestConfig(uniqueID)) return single;
@@ -257,17 +257,17 @@ static Instance* FindById(const std::vector<std::shared_ptr<Instance>>& quests, 
   return nullptr;
 }
 SingleQuestInstance* QuestController::FindSingleQuestInstance(const std::string& uniqueID) const {
-  return FindById(m_SingleQuestsInstance, uniqueID);
+  return FindById(_singleQuestsInstance, uniqueID);
 }
 MultiQuestInstance* QuestController::FindMultiQuestInstance(const std::string& uniqueID) const {
-  return FindById(m_MultiQuestsInstance, uniqueID);
+  return FindById(_multiQuestsInstance, uniqueID);
 }
 QuestInstance* QuestController::FindAnyQuestInstance(const std::string& uniqueID,
                                                      MultiQuestInstance** ownerMulti) const {
   if (ownerMulti) *ownerMulti = nullptr;
   if (QuestInstance* single = FindSingleQuestInstance(uniqueID)) return single;
   if (QuestInstance* multi = FindMultiQuestInstance(uniqueID)) return multi;
-  for (const auto& multi : m_MultiQuestsInstance) {
+  for (const auto& multi : _multiQuestsInstance) {
     SingleQuestInstance* part = FindById(multi->SingleQuests(), uniqueID);
     if (!part) continue;
     if (ownerMulti) *ownerMulti = multi.get();
@@ -279,9 +279,9 @@ QuestInstance* QuestController::FindAnyQuestInstance(const std::string& uniqueID
 std::vector<std::shared_ptr<QuestInstance>> QuestController::FindAllQuestsBySource(const std::string& source) const {
   std::vector<std::shared_ptr<QuestInstance>> found;
   if (source.empty()) return found;
-  for (const auto& quest : m_SingleQuestsInstance)
+  for (const auto& quest : _singleQuestsInstance)
     if (quest->Source() == source) found.push_back(quest);
-  for (const auto& quest : m_MultiQuestsInstance)
+  for (const auto& quest : _multiQuestsInstance)
     if (quest->Source() == source) found.push_back(quest);
   return found;
 }
@@ -295,8 +295,8 @@ QuestInstance* QuestController::FindQuestWithHighestPriority(bool onlyActive, bo
     if (!best || config->Priority() > best->Config()->Priority()) best = &quest;
   };
   // Of equals the first one wins, and one with steps before a single one.
-  for (const auto& quest : m_MultiQuestsInstance) consider(*quest);
-  for (const auto& quest : m_SingleQuestsInstance) consider(*quest);
+  for (const auto& quest : _multiQuestsInstance) consider(*quest);
+  for (const auto& quest : _singleQuestsInstance) consider(*quest);
   return best;
 }
 
@@ -322,7 +322,7 @@ bool QuestController::TryClaimReward(QuestInstance* instance, bool claimSubRewar
   if (!instance->CanClaimReward()) return false;
   instance->MarkRewardClaimed();
   if (const QuestConfig* config = instance->Config())
-    m_Unpaid.push_back({config->RewardType(), config->GetFinalReward(), config->ClaimAsUniversal()});
+    _unpaid.push_back({config->RewardType(), config->GetFinalReward(), config->ClaimAsUniversal()});
   TrySendUpdateEvents(*instance, {.hasStatusChange = true});
   PayOnceShown().Detach();
   SaveData();
@@ -347,9 +347,9 @@ engine::Task<void> QuestController::PayOnceShown() {
   co_await ICompletionPanel::Closed();
   // Money that is earned may finish further quests, which write the save: the debt must be gone from it by then. Those
   // wait for their own turn.
-  for (size_t due = m_Unpaid.size(); due > 0 && !m_Unpaid.empty(); --due) {
-    const UnpaidReward reward = m_Unpaid.front();
-    m_Unpaid.erase(m_Unpaid.begin());
+  for (size_t due = _unpaid.size(); due > 0 && !_unpaid.empty(); --due) {
+    const UnpaidReward reward = _unpaid.front();
+    _unpaid.erase(_unpaid.begin());
     Pay(reward);
     SaveData();
     if (due == 1) Drav::GameData::Current().ForceSave();  // nobody else is paying now

@@ -99,12 +99,12 @@ class QuestController : public engine::Component, public Drav::IInitializable {
   engine::Event<const std::set<QuestMessageType>&> OnUpdateUsedMessageTypes;
 
   void Initialize() override;
-  bool IsInitialized() const override { return m_IsInitialized; }
-  QuestAdditionalDataConfig* AdditionalData() const { return m_AdditionalDataConfig.get(); }
+  bool IsInitialized() const override { return _isInitialized; }
+  QuestAdditionalDataConfig* AdditionalData() const { return _additionalDataConfig.get(); }
 
   void SendMessage(const QuestMessage& message);  // dropped when no active quest listens to its type
-  const std::set<QuestMessageType>& UsedMessageTypes() const { return m_UsedMessageTypes; }
-  bool HasUsedMessageType(QuestMessageType type) const { return m_UsedMessageTypes.contains(type); }
+  const std::set<QuestMessageType>& UsedMessageTypes() const { return _usedMessageTypes; }
+  bool HasUsedMessageType(QuestMessageType type) const { return _usedMessageTypes.contains(type); }
 
   // Refusals are logged and give none.
   std::shared_ptr<SingleQuestInstance> CreateQuest(SingleQuestConfig* config, const std::string& source, bool needSave);
@@ -138,22 +138,22 @@ class QuestController : public engine::Component, public Drav::IInitializable {
   template <class C>
   void SubscribeQuestUpdate(const QuestConfig* quest, C* owner,
                             void (C::*method)(QuestInstance&, const QuestUpdateResult&)) {
-    m_QuestUpdateEventStorage._updateSubscribers.Add(quest, owner, method);
+    _questUpdateEventStorage._updateSubscribers.Add(quest, owner, method);
   }
   template <class C>
   void UnsubscribeQuestUpdate(const QuestConfig* quest, C* owner,
                               void (C::*method)(QuestInstance&, const QuestUpdateResult&)) {
-    m_QuestUpdateEventStorage._updateSubscribers.Remove(quest, owner, method);
+    _questUpdateEventStorage._updateSubscribers.Remove(quest, owner, method);
   }
   template <class C>
   void SubscribeQuestLifecycle(const QuestConfig* quest, C* owner,
                                void (C::*method)(QuestInstance&, QuestLifecycleType)) {
-    m_QuestUpdateEventStorage._lifecycleSubscribers.Add(quest, owner, method);
+    _questUpdateEventStorage._lifecycleSubscribers.Add(quest, owner, method);
   }
   template <class C>
   void UnsubscribeQuestLifecycle(const QuestConfig* quest, C* owner,
                                  void (C::*method)(QuestInstance&, QuestLifecycleType)) {
-    m_QuestUpdateEventStorage._lifecycleSubscribers.Remove(quest, owner, method);
+    _questUpdateEventStorage._lifecycleSubscribers.Remove(quest, owner, method);
   }
 
   bool CanClaimReward(const QuestConfig* config, bool* isClaimed = nullptr) const {
@@ -186,17 +186,17 @@ class QuestController : public engine::Component, public Drav::IInitializable {
   engine::Task<void> PayOnceShown();
   void SaveWhatWaits();
 
-  engine::Ref<ListSingleQuestConfigs> m_AllSingleQuestConfigs;
-  engine::Ref<ListMultiQuestConfigs> m_AllMultiQuestConfigs;
-  engine::Ref<QuestAdditionalDataConfig> m_AdditionalDataConfig;
-  std::vector<std::shared_ptr<SingleQuestInstance>> m_SingleQuestsInstance;
-  std::vector<std::shared_ptr<MultiQuestInstance>> m_MultiQuestsInstance;
-  std::set<QuestMessageType> m_UsedMessageTypes;
-  QuestUpdateEventStorage m_QuestUpdateEventStorage;
-  std::vector<UnpaidReward> m_Unpaid;
-  Drav::Data::SavedDocument<Data> m_Document{SAVE_KEY, "Quest Saves"};
-  uint64_t m_LastNumber = 0;
-  bool m_NeedSave = false, m_IsInitialized = false;
+  engine::Ref<ListSingleQuestConfigs> _allSingleQuestConfigs;
+  engine::Ref<ListMultiQuestConfigs> _allMultiQuestConfigs;
+  engine::Ref<QuestAdditionalDataConfig> _additionalDataConfig;
+  std::vector<std::shared_ptr<SingleQuestInstance>> _singleQuestsInstance;
+  std::vector<std::shared_ptr<MultiQuestInstance>> _multiQuestsInstance;
+  std::set<QuestMessageType> _usedMessageTypes;
+  QuestUpdateEventStorage _questUpdateEventStorage;
+  std::vector<UnpaidReward> _unpaid;
+  Drav::Data::SavedDocument<Data> _document{SAVE_KEY, "Quest Saves"};
+  uint64_t _lastNumber = 0;
+  bool _needSave = false, _isInitialized = false;
 };
 
 }  // namespace Kelto::QuestSystem

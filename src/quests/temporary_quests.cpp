@@ -8,7 +8,7 @@ using engine::LogInfo;
 
 DESCRIBE(TemporaryQuestsConfig) { FIELDS(_uniqueID, _multiQuest, _autoTimeInterval); }
 DESCRIBE(ListTemporaryQuestsConfigs) { FIELD(_objects); }
-DESCRIBE(TemporaryQuestController) { FIELD(m_AllTemporaryQuestsConfings); }
+DESCRIBE(TemporaryQuestController) { FIELD(_allTemporaryQuestsConfings); }
 DESCRIBE_AS(TemporaryQuestController::TemporaryQuestsData, "TemporaryQuestsData") {
   FIELD(uniqueID).As("id");
   FIELD(createdTime).As("cT");
@@ -16,15 +16,15 @@ DESCRIBE_AS(TemporaryQuestController::TemporaryQuestsData, "TemporaryQuestsData"
 DESCRIBE_AS(TemporaryQuestController::Data, "TemporaryQuestSaves") { FIELD(datas).As("ds"); }
 
 void TemporaryQuestController::Initialize() {
-  m_IsInitialized = false;
+  _isInitialized = false;
   InitializeAsync().Detach();
 }
 
 engine::Task<void> TemporaryQuestController::InitializeAsync() {
-  m_Controller = co_await Drav::Ready<QuestController>();
+  _controller = co_await Drav::Ready<QuestController>();
   co_await engine::Delay(0.1, engine::Clock::Real);  // scenes wait for it, also while time stands
-  m_AllTemporaryQuestsConfings->FillIfEmpty();
-  m_IsInitialized = true;
+  _allTemporaryQuestsConfings->FillIfEmpty();
+  _isInitialized = true;
   LoadData();
   OnInitialized();
   co_await engine::Delay(0.1);
@@ -38,18 +38,18 @@ static std::string SavedText() {
 void TemporaryQuestController::LoadData() {
   LogInfo("[TemporaryQuestController] Load: {}", SavedText());
   Data data;
-  if (!m_Document.Load(data)) return;
+  if (!_document.Load(data)) return;
   _temporaryQuestsDatas = std::move(data.datas);
   CheckValidTemporaryQuestsDatas();
   UpdateTimeDatas();
 }
 void TemporaryQuestController::SaveData() {
-  if (!m_IsInitialized) return engine::LogError("Error Save - Temporary Quests Saves!!! Is not Inited!!!");
-  if (m_Document.Save({_temporaryQuestsDatas})) LogInfo("[TemporaryQuestController] Save: {}", SavedText());
+  if (!_isInitialized) return engine::LogError("Error Save - Temporary Quests Saves!!! Is not Inited!!!");
+  if (_document.Save({_temporaryQuestsDatas})) LogInfo("[TemporaryQuestController] Save: {}", SavedText());
 }
 
 TemporaryQuestsConfig* TemporaryQuestController::FindConfig(const std::string& uniqueID) const {
-  return uniqueID.empty() ? nullptr : m_AllTemporaryQuestsConfings->Find(uniqueID);
+  return uniqueID.empty() ? nullptr : _allTemporaryQuestsConfings->Find(uniqueID);
 }
 const TemporaryQuestController::TemporaryQuestsData* TemporaryQuestController::FindTemporaryData(
     const std::string& uniqueID) const {
@@ -75,7 +75,7 @@ bool TemporaryQuestController::CheckValidTemporaryQuestsData(const TemporaryQues
       "[TemporaryQuestController] CheckValidTemporaryQuestsData: {} - Valid: {}; CurrentTime: {}; "
       "EndTime: {}; Created Time: {}",
       data.uniqueID, inTime ? "True" : "False", now, end, data.createdTime);
-  if (inTime && !m_Controller->FindAllQuestsBySource(data.uniqueID).empty()) return true;
+  if (inTime && !_controller->FindAllQuestsBySource(data.uniqueID).empty()) return true;
   RemoveTemporaryQuests(data.uniqueID);
   OnRemoveTemporaryQuests();
   return false;
@@ -94,7 +94,7 @@ bool TemporaryQuestController::CheckValidTemporaryQuestsDatas() {
 void TemporaryQuestController::TryCreateTemporaryQuests() {
   CheckValidTemporaryQuestsDatas();
   bool created = false;
-  m_AllTemporaryQuestsConfings->ForEach(
+  _allTemporaryQuestsConfings->ForEach(
       [&](TemporaryQuestsConfig& config) { created |= TryCreateTemporaryQuest(&config, false); });
   if (created) SaveData();
 }
@@ -105,7 +105,7 @@ bool TemporaryQuestController::TryCreateTemporaryQuest(TemporaryQuestsConfig* co
   int64_t end = config->AutoInterval().GetTimeNextPoint(now);
   if (end <= 0) return false;
   RemoveTemporaryQuests(config->UniqueID());
-  m_Controller->CreateQuest(config->MultiQuest(), config->UniqueID(), true);
+  _controller->CreateQuest(config->MultiQuest(), config->UniqueID(), true);
   _temporaryQuestsDatas.push_back({config->UniqueID(), now, end - now});
   OnCreateTemporaryQuests();
   if (needSave) SaveData();
@@ -113,16 +113,16 @@ bool TemporaryQuestController::TryCreateTemporaryQuest(TemporaryQuestsConfig* co
 }
 
 void TemporaryQuestController::RemoveTemporaryQuests(const std::string& uniqueID) {
-  for (const auto& quest : m_Controller->FindAllQuestsBySource(uniqueID))
-    m_Controller->TryClaimReward(quest.get(), true);
-  m_Controller->RemoveAllQuestsBySource(uniqueID);
+  for (const auto& quest : _controller->FindAllQuestsBySource(uniqueID))
+    _controller->TryClaimReward(quest.get(), true);
+  _controller->RemoveAllQuestsBySource(uniqueID);
 }
 
 void TemporaryQuestController::OnUpdate() {
-  if (!m_IsInitialized || !m_Ticker.Tick(engine::loop.Time.UnscaledDelta)) return;
+  if (!_isInitialized || !_ticker.Tick(engine::loop.Time.UnscaledDelta)) return;
   bool over = DecreaseTimeDatas(1);
-  if (over || ++m_TempSecondsForUpdateTime > 59) {  // the countdown runs by itself; now and then it asks the clock
-    m_TempSecondsForUpdateTime = 0;
+  if (over || ++_tempSecondsForUpdateTime > 59) {  // the countdown runs by itself; now and then it asks the clock
+    _tempSecondsForUpdateTime = 0;
     over = UpdateTimeDatas();
     SaveData();
     if (over) TryCreateTemporaryQuests();

@@ -45,7 +45,7 @@ class TemporaryQuestController : public engine::Component, public Drav::IInitial
   engine::Event<const std::string&, int64_t> OnUpdateQuestTime;  // each second for each set, with the seconds left
 
   void Initialize() override;
-  bool IsInitialized() const override { return m_IsInitialized; }
+  bool IsInitialized() const override { return _isInitialized; }
   void TryCreateTemporaryQuests();
   bool TryCreateTemporaryQuest(TemporaryQuestsConfig* config, bool needSave);
   void RemoveTemporaryQuests(const std::string& uniqueID);          // what was earned and not yet taken is paid
@@ -67,13 +67,13 @@ class TemporaryQuestController : public engine::Component, public Drav::IInitial
 
  private:
   engine::Task<void> InitializeAsync();
-  engine::Ref<ListTemporaryQuestsConfigs> m_AllTemporaryQuestsConfings;
-  engine::Ref<QuestController> m_Controller;
+  engine::Ref<ListTemporaryQuestsConfigs> _allTemporaryQuestsConfings;
+  engine::Ref<QuestController> _controller;
   std::vector<TemporaryQuestsData> _temporaryQuestsDatas;
-  Drav::Data::SavedDocument<Data> m_Document{SAVE_KEY, "Temporary Quests Saves"};
-  Drav::SecondTicker m_Ticker;
-  int m_TempSecondsForUpdateTime = 0;
-  bool m_IsInitialized = false;
+  Drav::Data::SavedDocument<Data> _document{SAVE_KEY, "Temporary Quests Saves"};
+  Drav::SecondTicker _ticker;
+  int _tempSecondsForUpdateTime = 0;
+  bool _isInitialized = false;
 };
 
 }  // namespace Kelto::QuestSystem

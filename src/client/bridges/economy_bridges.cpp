@@ -90,38 +90,38 @@ class GarageCountBridge : public EventBridge {
  public:
   void Initialize(EventBridgeController& controller) override {
     EventBridge::Initialize(controller);
-    LoadCatalogue(m_CtsInit.Token()).Detach();
+    LoadCatalogue(_ctsInit.Token()).Detach();
     _subscriptions += controller.QuestController()->OnQuestUpdateStatus.Add(
         this, [this](QuestSystem::QuestInstance&) { CountSoon(); });
   }
   void Dispose() override {
     EventBridge::Dispose();
-    m_CtsInit.Cancel();
+    _ctsInit.Cancel();
   }
 
  protected:
   void Recount() {
-    if (m_VehicleResourceContainer) Count(m_VehicleResourceContainer->GetPurchasedVehicleConfigs());
+    if (_vehicleResourceContainer) Count(_vehicleResourceContainer->GetPurchasedVehicleConfigs());
   }
   void CountSoon() {
-    if (!std::exchange(m_IsDue, true)) RecountSoon(m_CtsInit.Token()).Detach();
+    if (!std::exchange(_isDue, true)) RecountSoon(_ctsInit.Token()).Detach();
   }
   virtual void Count(const std::vector<VehicleCofiguraton*>& owned) = 0;
 
  private:
   engine::Task<void> LoadCatalogue(engine::CancelToken token) {
     auto container = VehicleResourceContainer::GetContainerAsync();
-    m_VehicleResourceContainer = co_await container.With(token);
+    _vehicleResourceContainer = co_await container.With(token);
     Recount();
   }
   engine::Task<void> RecountSoon(engine::CancelToken token) {  // the quests are still busy with the message
     co_await engine::NextFrame(token);
-    m_IsDue = false;
+    _isDue = false;
     Recount();
   }
-  engine::Ref<VehicleResourceContainer> m_VehicleResourceContainer;
-  engine::CancelSource m_CtsInit;
-  bool m_IsDue = false;
+  engine::Ref<VehicleResourceContainer> _vehicleResourceContainer;
+  engine::CancelSource _ctsInit;
+  bool _isDue = false;
 };
 
 class EventBridgeVehiclePurchase final : public GarageCountBridge {

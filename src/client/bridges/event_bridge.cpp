@@ -28,30 +28,30 @@ void EventBridge::TrySetMaxScore(TournamentType type, int64_t value) const {
 }
 
 engine::Task<void> EventBridgeController::WaitForQuests() {
-  m_QuestController = engine::world.FindFirst<QuestSystem::QuestController>();
-  m_MapQuestController = engine::world.FindFirst<QuestSystem::MapQuestController>();
-  m_LevelManager = engine::world.FindFirst<Drav::LevelManager>();
-  m_TournamentsController = engine::world.FindFirst<TournamentsSystem::TournamentsController>();
-  if (!m_QuestController) co_return;
-  co_await engine::Until([this] { return m_QuestController && m_QuestController->IsInitialized(); });
+  _questController = engine::world.FindFirst<QuestSystem::QuestController>();
+  _mapQuestController = engine::world.FindFirst<QuestSystem::MapQuestController>();
+  _levelManager = engine::world.FindFirst<Drav::LevelManager>();
+  _tournamentsController = engine::world.FindFirst<TournamentsSystem::TournamentsController>();
+  if (!_questController) co_return;
+  co_await engine::Until([this] { return _questController && _questController->IsInitialized(); });
   co_await engine::Delay(0.1);
   CreateBridges();
 }
 
 void EventBridgeController::CreateBridges() {
-  if (!m_QuestController) return;
+  if (!_questController) return;
   DisposeBridges();
-  if (m_LevelManager) m_Bridges = CreateGameplayBridges();
-  for (auto& bridge : CreateEconomyBridges()) m_Bridges.push_back(std::move(bridge));
-  for (auto& bridge : m_Bridges) bridge->Initialize(*this);
-  if (m_LevelManager)  // regions know nothing of quests
-    m_Regions += RegionManager::OnVisitedRegionsTotal.Add(this, [this](int count) {
-      if (m_QuestController) m_QuestController->SendMessage(QuestMessage(QuestMessageType::VisitedRegionsTotal, count));
+  if (_levelManager) _bridges = CreateGameplayBridges();
+  for (auto& bridge : CreateEconomyBridges()) _bridges.push_back(std::move(bridge));
+  for (auto& bridge : _bridges) bridge->Initialize(*this);
+  if (_levelManager)  // regions know nothing of quests
+    _regions += RegionManager::OnVisitedRegionsTotal.Add(this, [this](int count) {
+      if (_questController) _questController->SendMessage(QuestMessage(QuestMessageType::VisitedRegionsTotal, count));
     });
 }
 void EventBridgeController::DisposeBridges() {
-  m_Regions.Clear();
-  for (auto& bridge : std::exchange(m_Bridges, {})) bridge->Dispose();
+  _regions.Clear();
+  for (auto& bridge : std::exchange(_bridges, {})) bridge->Dispose();
 }
 
 }  // namespace Kelto::EventBridges

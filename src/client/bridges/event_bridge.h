@@ -40,11 +40,11 @@ class EventBridge : public engine::Living {
 class EventBridgeController : public engine::Component {
   CLASS(EventBridgeController, engine::Component)
  public:
-  Kelto::QuestSystem::QuestController* QuestController() const { return m_QuestController.get(); }
-  Kelto::QuestSystem::MapQuestController* MapQuestController() const { return m_MapQuestController.get(); }
-  Drav::Gameplay::VehicleManagment::LevelManager* LevelManager() const { return m_LevelManager.get(); }
-  TournamentsSystem::TournamentsController* TournamentsController() const { return m_TournamentsController.get(); }
-  const std::vector<std::unique_ptr<EventBridge>>& Bridges() const { return m_Bridges; }
+  Kelto::QuestSystem::QuestController* QuestController() const { return _questController.get(); }
+  Kelto::QuestSystem::MapQuestController* MapQuestController() const { return _mapQuestController.get(); }
+  Drav::Gameplay::VehicleManagment::LevelManager* LevelManager() const { return _levelManager.get(); }
+  TournamentsSystem::TournamentsController* TournamentsController() const { return _tournamentsController.get(); }
+  const std::vector<std::unique_ptr<EventBridge>>& Bridges() const { return _bridges; }
 
  protected:
   void OnStart() override { WaitForQuests().Detach(); }
@@ -54,12 +54,12 @@ class EventBridgeController : public engine::Component {
   engine::Task<void> WaitForQuests();
   void CreateBridges();
   void DisposeBridges();
-  std::vector<std::unique_ptr<EventBridge>> m_Bridges;
-  engine::Ref<Kelto::QuestSystem::QuestController> m_QuestController;
-  engine::Ref<Kelto::QuestSystem::MapQuestController> m_MapQuestController;
-  engine::Ref<Drav::Gameplay::VehicleManagment::LevelManager> m_LevelManager;
-  engine::Ref<TournamentsSystem::TournamentsController> m_TournamentsController;
-  engine::Connections m_Regions;
+  std::vector<std::unique_ptr<EventBridge>> _bridges;
+  engine::Ref<Kelto::QuestSystem::QuestController> _questController;
+  engine::Ref<Kelto::QuestSystem::MapQuestController> _mapQuestController;
+  engine::Ref<Drav::Gameplay::VehicleManagment::LevelManager> _levelManager;
+  engine::Ref<TournamentsSystem::TournamentsController> _tournamentsController;
+  engine::Connections _regions;
 };
 
 // In the order in which they are made.

@@ -91,7 +91,7 @@ const PreparedGachaPool* WheelOfFortuneController::GetPreparedGachaPool(bool isP
     _preparedPool.reset();
     auto pool = _poolGenerator ? _poolGenerator->GeneratePool() : std::nullopt;
     if (!pool) engine::LogError("PrepareGachaPool Error!!! GachaPool is Null!!!");
-    if (pool && m_Manager) _preparedPool = m_Manager->PrepareGachaPool(*pool, _shuffleSlots);
+    if (pool && _manager) _preparedPool = _manager->PrepareGachaPool(*pool, _shuffleSlots);
   }
   return _preparedPool ? &*_preparedPool : nullptr;
 }

@@ -65,18 +65,18 @@ class GachaControllerBase : public engine::Component {
   CLASS(GachaControllerBase, engine::Component)
  public:
   engine::Event<> OnInited;
-  bool Inited() const { return m_Inited; }
-  virtual void Init(GachaManager& manager) { m_Manager = &manager; }
+  bool Inited() const { return _inited; }
+  virtual void Init(GachaManager& manager) { _manager = &manager; }
 
  protected:
   void MarkAsInited() {
-    m_Inited = true;
+    _inited = true;
     OnInited();
   }
-  engine::Ref<GachaManager> m_Manager;
+  engine::Ref<GachaManager> _manager;
 
  private:
-  bool m_Inited = false;
+  bool _inited = false;
 };
 
 class WheelOfFortuneController : public GachaControllerBase {

@@ -26,8 +26,8 @@ DESCRIBE_AS(ShopItemGroupRefreshing::SaveData, "ShopItemGroupRefreshing.SaveData
   FIELD(regenerateTime).As("rT");
 }
 DESCRIBE(ShopItemGroupRefreshing) {
-  FIELDS(m_NeedGeneratedItems, m_Shuffle, m_OptionalChanceBundles, m_GeneralBundle, m_NeedRegenerateIfDifferentQuantity,
-         m_AutoRegenerationEnabled, m_RegenerationInterval, m_CanRegenerateViaRewardAD, m_RewardID);
+  FIELDS(_needGeneratedItems, _shuffle, _optionalChanceBundles, _generalBundle, _needRegenerateIfDifferentQuantity,
+         _autoRegenerationEnabled, _regenerationInterval, _canRegenerateViaRewardAD, _rewardID);
 }
 
 void ShopItemGroup::Init(ShopManager& manager) { InitEntity(manager, {&_availability}); }
@@ -77,22 +77,22 @@ ShopItem* ShopItemGroupSpecialOffer::GetRandomShopItemForPopup(const std::vector
 
 void ShopItemGroupRefreshing::Init(ShopManager& manager) {
   ShopItemGroup::Init(manager);
-  m_AvailableShopItems.clear();
-  m_State = {};
+  _availableShopItems.clear();
+  _state = {};
 }
 std::vector<ShopItem*> ShopItemGroupRefreshing::GetAvailableShopItems() {
   if (TryRegenerateAvailableShopItems() && _shopManager) _shopManager->SaveData();
-  return m_AvailableShopItems;
+  return _availableShopItems;
 }
 
 bool ShopItemGroupRefreshing::IsNewSelectionDue() {
-  std::erase_if(m_AvailableShopItems, [](ShopItem* item) { return !item->CanDisplay(); });
-  const int64_t due = m_State.regenerateTime;
+  std::erase_if(_availableShopItems, [](ShopItem* item) { return !item->CanDisplay(); });
+  const int64_t due = _state.regenerateTime;
   const bool canBe = due > 0 && due <= RegenerateTime() + Drav::ServerClock::Tolerance;
-  if (m_AutoRegenerationEnabled && (!canBe || (_shopManager && due < _shopManager->CurrentUnixTime()))) return true;
-  return m_AvailableShopItems.empty() || m_NeedGeneratedItems != m_State.lastNeedQuantityGenerateShopItems ||
-         (m_NeedRegenerateIfDifferentQuantity &&
-          int(m_AvailableShopItems.size()) != m_State.lastQuantityGeneratedShopItems);
+  if (_autoRegenerationEnabled && (!canBe || (_shopManager && due < _shopManager->CurrentUnixTime()))) return true;
+  return _availableShopItems.empty() || _needGeneratedItems != _state.lastNeedQuantityGenerateShopItems ||
+         (_needRegenerateIfDifferentQuantity &&
+          int(_availableShopItems.size()) != _state.lastQuantityGeneratedShopItems);
 }
 bool ShopItemGroupRefreshing::TryRegenerateAvailableShopItems() {
   if (!IsNewSelectionDue()) return false;
@@ -101,45 +101,45 @@ bool ShopItemGroupRefreshing::TryRegenerateAvailableShopItems() {
 }
 bool ShopItemGroupRefreshing::HasOthers() const {
   auto hasOther = [this](const ShopItemChanceContainerBundle& bundle) {
-    return !bundle.shopItems.empty() && !CandidatesOf(bundle, m_AvailableShopItems).empty();
+    return !bundle.shopItems.empty() && !CandidatesOf(bundle, _availableShopItems).empty();
   };
-  return hasOther(m_GeneralBundle) ||
-         std::ranges::any_of(m_OptionalChanceBundles, hasOther, &OptionalBundleChance::bundle);
+  return hasOther(_generalBundle) ||
+         std::ranges::any_of(_optionalChanceBundles, hasOther, &OptionalBundleChance::bundle);
 }
 void ShopItemGroupRefreshing::RegenerateOthers() {
-  const Items before = m_AvailableShopItems;
+  const Items before = _availableShopItems;
   auto isOther = [&](ShopItem* item) { return std::ranges::find(before, item) == before.end(); };
   for (int attempt = 0; attempt < 100; ++attempt) {
     Regenerate();
-    if (std::ranges::any_of(m_AvailableShopItems, isOther)) return;
+    if (std::ranges::any_of(_availableShopItems, isOther)) return;
   }
 }
 void ShopItemGroupRefreshing::Regenerate() {
-  m_AvailableShopItems = Draw();
-  m_State.lastNeedQuantityGenerateShopItems = m_NeedGeneratedItems;
-  m_State.lastQuantityGeneratedShopItems = int(m_AvailableShopItems.size());
-  m_State.regenerateTime = RegenerateTime();
-  m_State.stringsAvailableShopItems.clear();
-  for (ShopItem* item : m_AvailableShopItems) {
+  _availableShopItems = Draw();
+  _state.lastNeedQuantityGenerateShopItems = _needGeneratedItems;
+  _state.lastQuantityGeneratedShopItems = int(_availableShopItems.size());
+  _state.regenerateTime = RegenerateTime();
+  _state.stringsAvailableShopItems.clear();
+  for (ShopItem* item : _availableShopItems) {
     item->Limitations().ResetLimitsFromGroup();
-    m_State.stringsAvailableShopItems.push_back(item->UniqueID());
+    _state.stringsAvailableShopItems.push_back(item->UniqueID());
   }
 }
 int64_t ShopItemGroupRefreshing::RegenerateTime() const {
-  return m_AutoRegenerationEnabled ? m_RegenerationInterval.GetTimeNextPoint(Drav::ServerClock::Timestamp()) : 0;
+  return _autoRegenerationEnabled ? _regenerationInterval.GetTimeNextPoint(Drav::ServerClock::Timestamp()) : 0;
 }
 std::string ShopItemGroupRefreshing::TotalRewardID() const {
-  if (!m_CanRegenerateViaRewardAD) return "";
-  return m_RewardID.empty() ? "REGENERATE_GROUP_REFRESHING" : m_RewardID;
+  if (!_canRegenerateViaRewardAD) return "";
+  return _rewardID.empty() ? "REGENERATE_GROUP_REFRESHING" : _rewardID;
 }
 void ShopItemGroupRefreshing::RestoreAdditionalData(const ShopRecord& record) {
   auto* data = record.As<SaveData>();
   if (!data) return;
-  m_State = *data;
-  m_AvailableShopItems.clear();
-  for (const std::string& id : m_State.stringsAvailableShopItems)
+  _state = *data;
+  _availableShopItems.clear();
+  for (const std::string& id : _state.stringsAvailableShopItems)
     if (ShopItem* item = _shopManager ? _shopManager->FindShopItemByID(id) : nullptr)
-      m_AvailableShopItems.push_back(item);
+      _availableShopItems.push_back(item);
     else
       engine::LogInfo("Error Convert String ({}) to Shop Item!!! Is not founded!!!", id);
   TryRegenerateAvailableShopItems();
@@ -181,17 +181,17 @@ void ShopItemGroupRefreshing::AddOptional(const OptionalBundleChance& optional, 
   }
 }
 void ShopItemGroupRefreshing::AddGeneral(int count, Items& chosen) const {
-  Candidates candidates = CandidatesOf(m_GeneralBundle, chosen);
+  Candidates candidates = CandidatesOf(_generalBundle, chosen);
   size_t full = chosen.size() + size_t(count);
   for (int attempt = 0; attempt < 5 * count && chosen.size() < full && !candidates.empty(); ++attempt)
     if (ShopItem* item = DrawOne(candidates)) chosen.push_back(item);
 }
 ShopItemGroupRefreshing::Items ShopItemGroupRefreshing::Draw() const {
   Items chosen;
-  for (const OptionalBundleChance& optional : m_OptionalChanceBundles) AddOptional(optional, chosen);
-  int missing = m_NeedGeneratedItems - int(chosen.size());
-  if (missing > 0 && !m_GeneralBundle.shopItems.empty()) AddGeneral(missing, chosen);
-  if (m_Shuffle) engine::random.Shuffle(chosen);
+  for (const OptionalBundleChance& optional : _optionalChanceBundles) AddOptional(optional, chosen);
+  int missing = _needGeneratedItems - int(chosen.size());
+  if (missing > 0 && !_generalBundle.shopItems.empty()) AddGeneral(missing, chosen);
+  if (_shuffle) engine::random.Shuffle(chosen);
   return chosen;
 }
 

@@ -9,9 +9,9 @@
 namespace Kelto::ShopSystem {
 
 DESCRIBE(ShopItemGroupUI) {
-  FIELDS(m_ParentShopItems, m_ScenodesCanPurchaseAny, m_ScenodesCantPurchaseAny);
-  FIELD(m_PanelLackShopItems).Optional();
-  FIELD(m_TextName).Optional();
+  FIELDS(_parentShopItems, _scenodesCanPurchaseAny, _scenodesCantPurchaseAny);
+  FIELD(_panelLackShopItems).Optional();
+  FIELD(_textName).Optional();
 }
 DESCRIBE(ShopItemGroupRefreshingUI) {
   FIELDS(m_GroupUI, m_BlockTimer, m_ButtonRegenerate, m_TextTimer);
@@ -20,60 +20,60 @@ DESCRIBE(ShopItemGroupRefreshingUI) {
 DESCRIBE(ShopNotificationCanPurchase) { FIELDS(_notification, _shopItems); }
 
 bool ShopItemGroupUI::Display(ShopManager& shopManager, ShopItemGroup* group) {
-  m_ShopManager = &shopManager;
-  m_DisplayedGroup = group;
+  _shopManager = &shopManager;
+  _displayedGroup = group;
   SubscribeEvents();
   return Display();
 }
 void ShopItemGroupUI::SubscribeEvents() {
-  m_WhileEnabled.Clear();
-  if (!m_ShopManager || !Running()) return;
-  m_WhileEnabled += m_ShopManager->OnAnyPurchase.Add(this, [this] { Display(); });
-  m_WhileEnabled += m_ShopManager->OnForceUpdateShopItemUI.Add(this, [this](ShopItem&) { Display(); });
-  m_WhileEnabled += ShopManager::OnTimePassed.Add(this, &ShopItemGroupUI::DropWhatRanOut);
+  _whileEnabled.Clear();
+  if (!_shopManager || !Running()) return;
+  _whileEnabled += _shopManager->OnAnyPurchase.Add(this, [this] { Display(); });
+  _whileEnabled += _shopManager->OnForceUpdateShopItemUI.Add(this, [this](ShopItem&) { Display(); });
+  _whileEnabled += ShopManager::OnTimePassed.Add(this, &ShopItemGroupUI::DropWhatRanOut);
 }
 
 bool ShopItemGroupUI::Display() {
-  if (!m_DisplayedGroup) engine::LogError("Error Display Shop Item Group UI!!! ShopItemGroup is Null!!!");
-  Display(m_DisplayedGroup && m_ShopManager ? m_DisplayedGroup->GetAvailableShopItems() : std::vector<ShopItem*>());
-  bool any = !m_DisplayedShopItemsUI.empty();
-  if (m_TextName && m_DisplayedGroup) m_TextName->Show(m_DisplayedGroup->Name());
-  if (m_PanelLackShopItems) m_PanelLackShopItems->SetActive(!any);
+  if (!_displayedGroup) engine::LogError("Error Display Shop Item Group UI!!! ShopItemGroup is Null!!!");
+  Display(_displayedGroup && _shopManager ? _displayedGroup->GetAvailableShopItems() : std::vector<ShopItem*>());
+  bool any = !_displayedShopItemsUI.empty();
+  if (_textName && _displayedGroup) _textName->Show(_displayedGroup->Name());
+  if (_panelLackShopItems) _panelLackShopItems->SetActive(!any);
   OnDisplay(any);
   OnDisplayEmpty();
   bool canPurchase = AnyItemCanPurchase();
-  Utils::CollectionHelper::SetActive(m_ScenodesCanPurchaseAny, canPurchase);
-  Utils::CollectionHelper::SetActive(m_ScenodesCantPurchaseAny, !canPurchase);
+  Utils::CollectionHelper::SetActive(_scenodesCanPurchaseAny, canPurchase);
+  Utils::CollectionHelper::SetActive(_scenodesCantPurchaseAny, !canPurchase);
   return any;
 }
 void ShopItemGroupUI::Display(const std::vector<ShopItem*>& availableShopItems) {
   auto shows = [](ShopItem* item, auto& view) { return view && view->DisplayedShopItem() == item; };
   // Cards that stay keep the focus of keys and gamepads.
-  if (std::ranges::equal(availableShopItems, m_DisplayedShopItemsUI, shows)) return UpdateAllShopItemsUI();
+  if (std::ranges::equal(availableShopItems, _displayedShopItemsUI, shows)) return UpdateAllShopItemsUI();
   // Cards come to where others stood, also in the sections below.
-  if (!m_DisplayedShopItemsUI.empty()) Object().Parent()->GetOrAdd<engine::ui::Meaning>().Change();
+  if (!_displayedShopItemsUI.empty()) Object().Parent()->GetOrAdd<engine::ui::Meaning>().Change();
   HideAllShopItemsUI();
   for (ShopItem* item : availableShopItems) CreateShopItemUI(*item);
 }
 void ShopItemGroupUI::CreateShopItemUI(ShopItem& shopItem) {
-  auto* view = TakeView<ShopItemUI>(shopItem.ProtoformShopItemUI(), m_ParentShopItems.get());
+  auto* view = TakeView<ShopItemUI>(shopItem.ProtoformShopItemUI(), _parentShopItems.get());
   if (!view) return engine::LogError("Error Display Shop Item Group UI!!! Protoform ShopItemUI is Null!!!");
-  view->Display(*m_ShopManager, shopItem);
-  m_DisplayedShopItemsUI.push_back(view);
+  view->Display(*_shopManager, shopItem);
+  _displayedShopItemsUI.push_back(view);
 }
 void ShopItemGroupUI::HideAllShopItemsUI() {
-  for (auto& view : std::exchange(m_DisplayedShopItemsUI, {})) Utils::ObjectPoolManager::ReturnObject(view.get());
+  for (auto& view : std::exchange(_displayedShopItemsUI, {})) Utils::ObjectPoolManager::ReturnObject(view.get());
 }
 void ShopItemGroupUI::UpdateAllShopItemsUI() {
-  Utils::CollectionHelper::ForEachSafe(m_DisplayedShopItemsUI, [](auto& view) { view->UpdateUI(); });
+  Utils::CollectionHelper::ForEachSafe(_displayedShopItemsUI, [](auto& view) { view->UpdateUI(); });
 }
 bool ShopItemGroupUI::AnyItemCanPurchase() const {
-  return std::ranges::any_of(m_DisplayedShopItemsUI,
+  return std::ranges::any_of(_displayedShopItemsUI,
                              [](auto& view) { return view && view->DisplayedShopItem()->CanBeBought(); });
 }
 void ShopItemGroupUI::DropWhatRanOut() {
   auto ranOut = [](auto& view) { return view && !view->DisplayedShopItem()->CanDisplay(); };
-  if (std::ranges::any_of(m_DisplayedShopItemsUI, ranOut)) Display();
+  if (std::ranges::any_of(_displayedShopItemsUI, ranOut)) Display();
 }
 
 void ShopItemGroupRefreshingUI::OnCreate() {

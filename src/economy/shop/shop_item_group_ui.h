@@ -15,11 +15,11 @@ class ShopItemGroupUI : public engine::Component {
   void HideAllShopItemsUI();
   void UpdateAllShopItemsUI();
   bool AnyItemCanPurchase() const;  // but for the money
-  ShopItemGroup* DisplayedGroup() const { return m_DisplayedGroup.get(); }
+  ShopItemGroup* DisplayedGroup() const { return _displayedGroup.get(); }
 
  protected:
   void OnEnable() override { SubscribeEvents(); }
-  void OnDisable() override { m_WhileEnabled.Clear(); }
+  void OnDisable() override { _whileEnabled.Clear(); }
 
  private:
   void SubscribeEvents();
@@ -27,13 +27,13 @@ class ShopItemGroupUI : public engine::Component {
   void CreateShopItemUI(ShopItem& shopItem);
   void DropWhatRanOut();
 
-  engine::Ref<engine::SceneObject> m_ParentShopItems, m_PanelLackShopItems;
-  Objects m_ScenodesCanPurchaseAny, m_ScenodesCantPurchaseAny;
-  engine::Ref<engine::ui::Text> m_TextName;
-  engine::Ref<ShopManager> m_ShopManager;
-  engine::Ref<ShopItemGroup> m_DisplayedGroup;
-  std::vector<engine::Ref<ShopItemUI>> m_DisplayedShopItemsUI;
-  engine::Connections m_WhileEnabled;
+  engine::Ref<engine::SceneObject> _parentShopItems, _panelLackShopItems;
+  Objects _scenodesCanPurchaseAny, _scenodesCantPurchaseAny;
+  engine::Ref<engine::ui::Text> _textName;
+  engine::Ref<ShopManager> _shopManager;
+  engine::Ref<ShopItemGroup> _displayedGroup;
+  std::vector<engine::Ref<ShopItemUI>> _displayedShopItemsUI;
+  engine::Connections _whileEnabled;
 };
 
 // Beside the view of a group that draws its items: when it draws again, and the advert that makes it draw at once.

@@ -21,7 +21,7 @@ DESCRIBE(ShopSaves) {
   FIELD(shopItemDatas).As("iSDs");
   FIELD(shopItemGroupDatas).As("iSGDs");
 }
-DESCRIBE(ShopManager) { FIELDS(m_ShopItems, m_ShopItemGrops, m_SyncTimeEverySeconds); }
+DESCRIBE(ShopManager) { FIELDS(_shopItems, _shopItemGrops, _syncTimeEverySeconds); }
 
 void ShopItem::Init(ShopManager& manager) { InitEntity(manager, {&_payment, &_limitations, &_availability, &_reward}); }
 engine::ui::Picture ShopItem::Icon() const {
@@ -60,32 +60,32 @@ void ShopItem::Finish(bool paid, const std::function<void(bool)>& onPurchased) {
 }
 
 void ShopManager::Initialize() {
-  m_RelatedTimeShopItems.clear();
-  m_ShopItems->ForEach([this](ShopItem& item) {
+  _relatedTimeShopItems.clear();
+  _shopItems->ForEach([this](ShopItem& item) {
     item.Init(*this);
-    if (item.Limitations().HasLimit() || item.Availability().HasDuration()) m_RelatedTimeShopItems.push_back(&item);
+    if (item.Limitations().HasLimit() || item.Availability().HasDuration()) _relatedTimeShopItems.push_back(&item);
   });
-  m_ShopItemGrops->ForEach([this](ShopItemGroup& group) { group.Init(*this); });
+  _shopItemGrops->ForEach([this](ShopItemGroup& group) { group.Init(*this); });
   LoadData();
   SaveData();
-  m_IsInitialized = true;
+  _isInitialized = true;
 }
 
 void ShopManager::TrySyncCurrentUnixTime() {
   double now = engine::loop.Time.Unscaled;
-  if (m_CurrentUnixTime > 0 && m_NextSyncTime >= now) return;
-  m_CurrentUnixTime = Drav::ServerClock::Timestamp();
-  m_NextSyncTime = now + m_SyncTimeEverySeconds;
+  if (_currentUnixTime > 0 && _nextSyncTime >= now) return;
+  _currentUnixTime = Drav::ServerClock::Timestamp();
+  _nextSyncTime = now + _syncTimeEverySeconds;
 }
 int64_t ShopManager::CurrentUnixTime() {
   TrySyncCurrentUnixTime();
-  return m_CurrentUnixTime;
+  return _currentUnixTime;
 }
 void ShopManager::OnUpdate() {
-  if (!m_Second.Tick(engine::loop.Time.UnscaledDelta)) return;
-  ++m_CurrentUnixTime;
+  if (!_second.Tick(engine::loop.Time.UnscaledDelta)) return;
+  ++_currentUnixTime;
   TrySyncCurrentUnixTime();
-  for (ShopItem* item : m_RelatedTimeShopItems)
+  for (ShopItem* item : _relatedTimeShopItems)
     if (item->Limitations().TryResetTemporaryLimits()) {
       OnForceUpdateShopItemUI(*item);
       OnForceUpdateUI();
@@ -93,8 +93,8 @@ void ShopManager::OnUpdate() {
   OnTimePassed();
 }
 
-ShopItem* ShopManager::FindShopItemByID(const std::string& id) const { return m_ShopItems->Find(id); }
-ShopItemGroup* ShopManager::FindShopItemGroupByID(const std::string& id) const { return m_ShopItemGrops->Find(id); }
+ShopItem* ShopManager::FindShopItemByID(const std::string& id) const { return _shopItems->Find(id); }
+ShopItemGroup* ShopManager::FindShopItemGroupByID(const std::string& id) const { return _shopItemGrops->Find(id); }
 Drav::Data::PlayerCurrency* ShopManager::GetCurrency(ShopCurrencyType type) {
   switch (type) {
     case ShopCurrencyType::Soft: return &Drav::PlayerData::Money();
@@ -132,19 +132,19 @@ void ShopManager::SaveData() {
     });
     return records;
   };
-  m_Saved.Save({capture(*m_ShopItems), capture(*m_ShopItemGrops)});
+  _saved.Save({capture(*_shopItems), capture(*_shopItemGrops)});
 }
 void ShopManager::LoadData() {
   ShopSaves saves;
-  if (!m_Saved.Load(saves)) return;
+  if (!_saved.Load(saves)) return;
   auto restore = [](const auto& list, const std::vector<ShopEntitySaveData>& records) {
     ForEachEntity(list, "RestoreEntitiesSaveDatas", [&](ShopEntity& entity) {
       auto record = std::ranges::find(records, entity.UniqueID(), &ShopEntitySaveData::entityID);
       if (record != records.end()) entity.RestoreData(*record);
     });
   };
-  restore(*m_ShopItems, saves.shopItemDatas);
-  restore(*m_ShopItemGrops, saves.shopItemGroupDatas);
+  restore(*_shopItems, saves.shopItemDatas);
+  restore(*_shopItemGrops, saves.shopItemGroupDatas);
 }
 
 }  // namespace Kelto::ShopSystem

@@ -141,11 +141,11 @@ class ShopItemGroupRefreshing : public ShopItemGroup {
   void Regenerate();                       // whether or not that is due
   bool HasOthers() const;                  // that could be offered, and aren't
   void RegenerateOthers();                 // with at least one of them
-  bool AutoRegenerationEnabled() const { return m_AutoRegenerationEnabled; }
+  bool AutoRegenerationEnabled() const { return _autoRegenerationEnabled; }
   int64_t RegenerateTime() const;  // the next point of its schedule; 0: it has none
-  bool CanRegenerateViaRewardAD() const { return m_CanRegenerateViaRewardAD; }
+  bool CanRegenerateViaRewardAD() const { return _canRegenerateViaRewardAD; }
   std::string TotalRewardID() const;  // the place of that advert
-  std::unique_ptr<ShopRecord> CaptureAdditionalData() const override { return std::make_unique<SaveData>(m_State); }
+  std::unique_ptr<ShopRecord> CaptureAdditionalData() const override { return std::make_unique<SaveData>(_state); }
   void RestoreAdditionalData(const ShopRecord& data) override;
 
  private:
@@ -158,15 +158,15 @@ class ShopItemGroupRefreshing : public ShopItemGroup {
   static Candidates CandidatesOf(const ShopItemChanceContainerBundle& bundle, const Items& chosen);
   static ShopItem* DrawOne(Candidates& candidates);  // takes it out of them; none: nobody was lucky
 
-  int32_t m_NeedGeneratedItems = 10;
-  bool m_Shuffle = false, m_NeedRegenerateIfDifferentQuantity = false, m_AutoRegenerationEnabled = false;
-  std::vector<OptionalBundleChance> m_OptionalChanceBundles;
-  ShopItemChanceContainerBundle m_GeneralBundle;
-  Utils::AutoTimeInterval m_RegenerationInterval;
-  bool m_CanRegenerateViaRewardAD = false;
-  std::string m_RewardID;
-  Items m_AvailableShopItems;
-  SaveData m_State;
+  int32_t _needGeneratedItems = 10;
+  bool _shuffle = false, _needRegenerateIfDifferentQuantity = false, _autoRegenerationEnabled = false;
+  std::vector<OptionalBundleChance> _optionalChanceBundles;
+  ShopItemChanceContainerBundle _generalBundle;
+  Utils::AutoTimeInterval _regenerationInterval;
+  bool _canRegenerateViaRewardAD = false;
+  std::string _rewardID;
+  Items _availableShopItems;
+  SaveData _state;
 };
 
 template <class Entity> class ListShopEntities : public Utils::ListDatacards<Entity, std::string> {
@@ -198,7 +198,7 @@ class ShopManager : public engine::Component,
   static inline engine::Event<> OnTimePassed;  // once a second of the shop's clock
 
   void Initialize() override;
-  bool IsInitialized() const override { return m_IsInitialized; }
+  bool IsInitialized() const override { return _isInitialized; }
   int64_t CurrentUnixTime();
   void TrySyncCurrentUnixTime();
 
@@ -219,15 +219,15 @@ class ShopManager : public engine::Component,
  private:
   void LoadData();
 
-  engine::Ref<ListShopItems> m_ShopItems;
-  engine::Ref<ListShopItemGroups> m_ShopItemGrops;
-  int32_t m_SyncTimeEverySeconds = 10;
-  int64_t m_CurrentUnixTime = 0;
-  double m_NextSyncTime = 0;
-  Drav::SecondTicker m_Second;
-  std::vector<ShopItem*> m_RelatedTimeShopItems;
-  Drav::Data::SavedDocument<ShopSaves> m_Saved{SAVE_KEY, "Shop Saves"};
-  bool m_IsInitialized = false;
+  engine::Ref<ListShopItems> _shopItems;
+  engine::Ref<ListShopItemGroups> _shopItemGrops;
+  int32_t _syncTimeEverySeconds = 10;
+  int64_t _currentUnixTime = 0;
+  double _nextSyncTime = 0;
+  Drav::SecondTicker _second;
+  std::vector<ShopItem*> _relatedTimeShopItems;
+  Drav::Data::SavedDocument<ShopSaves> _saved{SAVE_KEY, "Shop Saves"};
+  bool _isInitialized = false;
 };
 
 }  // namespace Kelto::ShopSystem

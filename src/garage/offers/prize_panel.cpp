@@ -9,44 +9,44 @@ namespace Drav::UI {
 
 DESCRIBE(PrizeSlotStateView) { DescribeStates(d); }
 DESCRIBE(PrizeSlot) {
-  FIELDS(m_RewardUI, m_ButtonClaim, m_TextNumber, m_LastSlotActiveObjects, m_LastSlotInactiveObjects, m_View);
+  FIELDS(_rewardUI, _buttonClaim, _textNumber, _lastSlotActiveObjects, _lastSlotInactiveObjects, _view);
 }
 DESCRIBE(PrizeSaves) {
   FIELD(nextResetTime).As("nRT");
   FIELD(currentIndexSlot).As("cIS");
 }
 DESCRIBE(PrizePanel) {
-  FIELDS(m_Canvas, m_Rewards, m_ReverseSlotsOrder, m_SlotsParent, m_HideTimerIfHasAvailableRewards, m_Timer,
-         m_TextTimer, m_TimerString, m_ResetInterval, m_CloseAfterShowedAd);
+  FIELDS(_canvas, _rewards, _reverseSlotsOrder, _slotsParent, _hideTimerIfHasAvailableRewards, _timer,
+         _textTimer, _timerString, _resetInterval, _closeAfterShowedAd);
 }
 DESCRIBE(ButtonRewardPrize) { FIELDS(_notification, _timer, _textTimer); }
 
 void PrizeSlot::Initialize(PrizePanel& controller, const Reward& reward, int index, bool isLastSlot) {
-  m_Controller = &controller;
-  m_Reward = reward;
-  m_Index = index;
-  m_ButtonClaim->OnClick.Add(this, [this] {
-    if (m_Controller->CurrentIndexSlot() == m_Index) return m_Controller->StartClaimCurrentReward();
+  _controller = &controller;
+  _reward = reward;
+  _index = index;
+  _buttonClaim->OnClick.Add(this, [this] {
+    if (_controller->CurrentIndexSlot() == _index) return _controller->StartClaimCurrentReward();
     engine::LogError("Error Start Claim Current Reward!!! Slot Index is not match Current Index!!!");
   });
-  m_TextNumber->Show(std::to_string(index + 1));
-  CollectionHelper::SetActive(m_LastSlotActiveObjects, isLastSlot);
-  CollectionHelper::SetActive(m_LastSlotInactiveObjects, !isLastSlot);
+  _textNumber->Show(std::to_string(index + 1));
+  CollectionHelper::SetActive(_lastSlotActiveObjects, isLastSlot);
+  CollectionHelper::SetActive(_lastSlotInactiveObjects, !isLastSlot);
   if (Running()) OnEnable();
 }
 void PrizeSlot::OnEnable() {
-  if (m_Controller) m_RewardUI->Display(m_Reward);
+  if (_controller) _rewardUI->Display(_reward);
 }
 
 void PrizePanel::OnCreate() {
-  int count = int(m_Rewards.size());
-  m_Slots.resize(m_Rewards.size());
-  m_SlotsParent->Fill<PrizeSlot>(count, [&](PrizeSlot& slot, int place) {
-    int index = m_ReverseSlotsOrder ? count - 1 - place : place;
-    slot.Initialize(*this, m_Rewards[size_t(index)], index, index + 1 == count);
-    m_Slots[size_t(index)] = &slot;
+  int count = int(_rewards.size());
+  _slots.resize(_rewards.size());
+  _slotsParent->Fill<PrizeSlot>(count, [&](PrizeSlot& slot, int place) {
+    int index = _reverseSlotsOrder ? count - 1 - place : place;
+    slot.Initialize(*this, _rewards[size_t(index)], index, index + 1 == count);
+    _slots[size_t(index)] = &slot;
   });
-  m_Saved.Load(m_Data);
+  _saved.Load(_data);
   UpdateSlots();
   Close();
 }
@@ -55,33 +55,33 @@ BasePanel& PrizePanel::Open() {
     UpdateSlots();
     UpdateTimer();
   }
-  m_Canvas->SetActive(true);
-  if (auto* area = m_Canvas->Get<engine::ui::RectTransform>()) area->FadeIn();
+  _canvas->SetActive(true);
+  if (auto* area = _canvas->Get<engine::ui::RectTransform>()) area->FadeIn();
   return *this;
 }
 void PrizePanel::OnUpdate() {
-  if (!m_Second.Tick(engine::loop.Time.Delta)) return;
+  if (!_second.Tick(engine::loop.Time.Delta)) return;
   TryReset();
   UpdateTimer();
   OnTickTimer();
 }
 bool PrizePanel::TryReset() {
-  const int64_t next = m_ResetInterval.GetTimeNextPoint(ServerClock::Timestamp());
-  if (!ServerClock::HasCome(m_Data.nextResetTime, next)) return false;
+  const int64_t next = _resetInterval.GetTimeNextPoint(ServerClock::Timestamp());
+  if (!ServerClock::HasCome(_data.nextResetTime, next)) return false;
   Reset();
   return true;
 }
 void PrizePanel::Reset() {
-  m_Data = {m_ResetInterval.GetTimeNextPoint(ServerClock::Timestamp()), 0};
-  m_Saved.Save(m_Data);
+  _data = {_resetInterval.GetTimeNextPoint(ServerClock::Timestamp()), 0};
+  _saved.Save(_data);
   UpdateSlots();
   UpdateTimer();
 }
 int64_t PrizePanel::GetRemainedTimeToReset() const {
-  return std::max<int64_t>(0, m_Data.nextResetTime - ServerClock::Timestamp());
+  return std::max<int64_t>(0, _data.nextResetTime - ServerClock::Timestamp());
 }
 void PrizePanel::UpdateSlots() {
-  CollectionHelper::ForSmart(m_Slots, false, [current = m_Data.currentIndexSlot](auto& slot, int index) {
+  CollectionHelper::ForSmart(_slots, false, [current = _data.currentIndexSlot](auto& slot, int index) {
     slot->UpdateState(index == current  ? PrizeSlotState::Available
                       : index < current ? PrizeSlotState::Claimed
                                         : PrizeSlotState::Unavailable);
@@ -89,17 +89,17 @@ void PrizePanel::UpdateSlots() {
 }
 void PrizePanel::UpdateTimer() {
   int64_t seconds = GetRemainedTimeToReset();
-  m_Timer->SetActive(seconds > 0 && !(m_HideTimerIfHasAvailableRewards && HasAvailableRewards()));
+  _timer->SetActive(seconds > 0 && !(_hideTimerIfHasAvailableRewards && HasAvailableRewards()));
   engine::FormatValue time = TimeFormatter::FormatTime(seconds);
-  m_TextTimer->Show(m_TimerString.FormatWithArgs({&time, 1}));
+  _textTimer->Show(_timerString.FormatWithArgs({&time, 1}));
 }
 
 void PrizePanel::StartClaimCurrentReward() {
   const engine::Ref ads = AdsManager::Instance();
-  if (!HasAvailableRewards() || m_Data.currentIndexSlot < 0 || !ads->Rewarded.IsReady()) return;
+  if (!HasAvailableRewards() || _data.currentIndexSlot < 0 || !ads->Rewarded.IsReady()) return;
   engine::Ref<PrizePanel> self = this;
   auto ended = [self] {
-    if (self && self->m_CloseAfterShowedAd) self->Close();
+    if (self && self->_closeAfterShowedAd) self->Close();
   };
   auto watched = [self, ended] {
     if (self) self->GiveCurrentReward();
@@ -108,17 +108,17 @@ void PrizePanel::StartClaimCurrentReward() {
   ads->Rewarded.Show("reward_ad_prize", {}, ended, watched, ended);
 }
 void PrizePanel::GiveCurrentReward() {
-  int index = m_Data.currentIndexSlot;
-  if (!HasAvailableRewards() || !m_Slots[size_t(index)]) {
+  int index = _data.currentIndexSlot;
+  if (!HasAvailableRewards() || !_slots[size_t(index)]) {
     engine::LogError("Error give out Reward in Prize Panel!!! Slot is Null!!! Index: {} - Slots: {}", index,
-                     m_Slots.size());
+                     _slots.size());
     return Reset();
   }
   Kelto::Statwell::StatwellSender::SendEventParams("rewards_prize",
                                                    {{"Rewards Prize Slot:", std::to_string(index + 1)}});
-  m_Slots[size_t(index)]->GiveOutReward();
-  ++m_Data.currentIndexSlot;
-  m_Saved.Save(m_Data);
+  _slots[size_t(index)]->GiveOutReward();
+  ++_data.currentIndexSlot;
+  _saved.Save(_data);
   UpdateSlots();
 }
 

@@ -22,21 +22,21 @@ class PrizeSlot : public engine::Component {
   CLASS(PrizeSlot, engine::Component)
  public:
   void Initialize(PrizePanel& controller, const Reward& reward, int index, bool isLastSlot);
-  void UpdateState(PrizeSlotState state) { m_View->Apply(state); }
-  void GiveOutReward() const { UniversalReward::ShowReward(m_Reward); }
+  void UpdateState(PrizeSlotState state) { _view->Apply(state); }
+  void GiveOutReward() const { UniversalReward::ShowReward(_reward); }
 
  protected:
   void OnEnable() override;  // premium, or the language, may have changed what it says
 
  private:
-  engine::Ref<Kelto::RewardSystem::RewardUI> m_RewardUI;
-  engine::Ref<engine::ui::Button> m_ButtonClaim;
-  engine::Ref<engine::ui::Text> m_TextNumber;
-  std::vector<engine::Ref<engine::SceneObject>> m_LastSlotActiveObjects, m_LastSlotInactiveObjects;
-  engine::Ref<PrizeSlotStateView> m_View;
-  engine::Ref<PrizePanel> m_Controller;
-  Reward m_Reward;
-  int m_Index = 0;
+  engine::Ref<Kelto::RewardSystem::RewardUI> _rewardUI;
+  engine::Ref<engine::ui::Button> _buttonClaim;
+  engine::Ref<engine::ui::Text> _textNumber;
+  std::vector<engine::Ref<engine::SceneObject>> _lastSlotActiveObjects, _lastSlotInactiveObjects;
+  engine::Ref<PrizeSlotStateView> _view;
+  engine::Ref<PrizePanel> _controller;
+  Reward _reward;
+  int _index = 0;
 };
 
 struct PrizeSaves {
@@ -53,11 +53,11 @@ class PrizePanel : public BasePanel {  // its component runs on while the window
   engine::Event<> OnTickTimer;  // about once a second
 
   using BasePanel::Open;
-  bool IsOpen() const override { return m_Canvas->ActiveSelf(); }
+  bool IsOpen() const override { return _canvas->ActiveSelf(); }
   BasePanel& Open() override;
-  void Close() override { m_Canvas->SetActive(false); }
-  bool HasAvailableRewards() const { return m_Data.currentIndexSlot < int(m_Rewards.size()); }
-  int CurrentIndexSlot() const { return m_Data.currentIndexSlot; }
+  void Close() override { _canvas->SetActive(false); }
+  bool HasAvailableRewards() const { return _data.currentIndexSlot < int(_rewards.size()); }
+  int CurrentIndexSlot() const { return _data.currentIndexSlot; }
   int64_t GetRemainedTimeToReset() const;
   void StartClaimCurrentReward();
 
@@ -72,17 +72,17 @@ class PrizePanel : public BasePanel {  // its component runs on while the window
   void UpdateSlots();
   void UpdateTimer();
 
-  engine::Ref<engine::SceneObject> m_Canvas, m_Timer;
-  std::vector<Reward> m_Rewards;
-  bool m_ReverseSlotsOrder = false, m_HideTimerIfHasAvailableRewards = false, m_CloseAfterShowedAd = false;
-  engine::Ref<engine::ui::Rows> m_SlotsParent;
-  engine::Ref<engine::ui::Text> m_TextTimer;
-  UniversalString m_TimerString{"{0}"};
-  AutoTimeInterval m_ResetInterval;
-  std::vector<engine::Ref<PrizeSlot>> m_Slots;  // in the order of the rewards
-  PrizeSaves m_Data;
-  Data::SavedDocument<PrizeSaves> m_Saved{SAVE_KEY, "Prize Panel Saves"};
-  SecondTicker m_Second;
+  engine::Ref<engine::SceneObject> _canvas, _timer;
+  std::vector<Reward> _rewards;
+  bool _reverseSlotsOrder = false, _hideTimerIfHasAvailableRewards = false, _closeAfterShowedAd = false;
+  engine::Ref<engine::ui::Rows> _slotsParent;
+  engine::Ref<engine::ui::Text> _textTimer;
+  UniversalString _timerString{"{0}"};
+  AutoTimeInterval _resetInterval;
+  std::vector<engine::Ref<PrizeSlot>> _slots;  // in the order of the rewards
+  PrizeSaves _data;
+  Data::SavedDocument<PrizeSaves> _saved{SAVE_KEY, "Prize Panel Saves"};
+  SecondTicker _second;
 };
 
 class ButtonRewardPrize : public engine::Component {  // a mark while there is a prize, else the time until there is

@@ -8,31 +8,31 @@
 namespace Kelto::RewardChainSystem {
 
 DESCRIBE(RewardChainSaves) { FIELD(activeChains).As("aC"); }
-DESCRIBE(RewardChainController) { FIELDS(m_RewardChainConfigs); }
+DESCRIBE(RewardChainController) { FIELDS(_rewardChainConfigs); }
 
 engine::Task<void> RewardChainController::Begin() {
   co_await Drav::Ready<ShopSystem::ShopManager>();
-  m_QuestController = co_await Drav::Ready<QuestSystem::QuestController>();
-  m_Saved.Load(m_Data);
+  _questController = co_await Drav::Ready<QuestSystem::QuestController>();
+  _saved.Load(_data);
   TryStartChains();
   UpdateActiveChains();
   CleanupUnusedQuests();
-  m_QuestController->OnQuestUpdateStatus.Add(this, [this](QuestInstance& quest) {
+  _questController->OnQuestUpdateStatus.Add(this, [this](QuestInstance& quest) {
     if (IsWaitedFor(quest)) UpdateActiveChains();
   });
-  m_IsInitialized = true;
+  _isInitialized = true;
 }
 void RewardChainController::TryStartChains() {
-  m_RewardChainConfigs->ForEach([this](const RewardChainConfig& config) {
-    if (!FindActiveChain(config)) m_Data.activeChains.push_back({config.UniqueID()});
+  _rewardChainConfigs->ForEach([this](const RewardChainConfig& config) {
+    if (!FindActiveChain(config)) _data.activeChains.push_back({config.UniqueID()});
   });
 }
 void RewardChainController::CleanupUnusedQuests() {
-  for (auto& quest : m_QuestController->FindAllQuestsBySource(QUESTS_SOURCE))
-    if (!IsWaitedFor(*quest)) m_QuestController->RemoveQuest(quest->Config(), true);
+  for (auto& quest : _questController->FindAllQuestsBySource(QUESTS_SOURCE))
+    if (!IsWaitedFor(*quest)) _questController->RemoveQuest(quest->Config(), true);
 }
 bool RewardChainController::IsWaitedFor(const QuestInstance& quest) const {
-  return std::ranges::any_of(m_Data.activeChains, [&](const RewardChainData& chain) {
+  return std::ranges::any_of(_data.activeChains, [&](const RewardChainData& chain) {
     RewardChainConfig* config = chain.completed ? nullptr : FindChainConfig(chain.uniqueID);
     RewardChainSlotConfig* slot = config ? config->Slot(chain.currentSlotIndex) : nullptr;
     return slot && chain.currentSlotStatus != RewardChainSlotStatus::Claimed && slot->OwnsQuest(quest);
@@ -40,16 +40,16 @@ bool RewardChainController::IsWaitedFor(const QuestInstance& quest) const {
 }
 
 RewardChainData* RewardChainController::FindActiveChain(const std::string& uniqueID) {
-  auto found = std::ranges::find(m_Data.activeChains, uniqueID, &RewardChainData::uniqueID);
-  return found == m_Data.activeChains.end() ? nullptr : &*found;
+  auto found = std::ranges::find(_data.activeChains, uniqueID, &RewardChainData::uniqueID);
+  return found == _data.activeChains.end() ? nullptr : &*found;
 }
 RewardChainConfig* RewardChainController::FindChainConfig(const std::string& uniqueID) const {
-  return m_RewardChainConfigs->Find(uniqueID);
+  return _rewardChainConfigs->Find(uniqueID);
 }
 
 void RewardChainController::UpdateActiveChains() {
   bool changed = false;
-  for (RewardChainData& chain : m_Data.activeChains) changed |= UpdateActiveChain(chain, false);
+  for (RewardChainData& chain : _data.activeChains) changed |= UpdateActiveChain(chain, false);
   if (changed) SaveData();
 }
 bool RewardChainController::UpdateActiveChain(const RewardChainConfig& config) {

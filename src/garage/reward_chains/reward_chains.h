@@ -19,8 +19,8 @@ class RewardChainController : public engine::Component, public Drav::IInitializa
   engine::Event<const RewardChainData&> OnUpdateChain;
 
   void Initialize() override { Begin().Detach(); }
-  bool IsInitialized() const override { return m_IsInitialized; }
-  QuestSystem::QuestController* QuestController() const { return m_QuestController.get(); }
+  bool IsInitialized() const override { return _isInitialized; }
+  QuestSystem::QuestController* QuestController() const { return _questController.get(); }
 
   // One step each. True: it changed.
   void UpdateActiveChains();
@@ -41,13 +41,13 @@ class RewardChainController : public engine::Component, public Drav::IInitializa
   void TryStartChains();
   void CleanupUnusedQuests();
   bool IsWaitedFor(const QuestInstance& quest) const;
-  void SaveData() const { m_Saved.Save(m_Data); }
+  void SaveData() const { _saved.Save(_data); }
 
-  engine::Ref<ListRewardChainConfigs> m_RewardChainConfigs;
-  engine::Ref<QuestSystem::QuestController> m_QuestController;
-  RewardChainSaves m_Data;
-  Drav::Data::SavedDocument<RewardChainSaves> m_Saved{SAVE_KEY, "Reward Chain Saves", engine::PlainFormat};
-  bool m_IsInitialized = false;
+  engine::Ref<ListRewardChainConfigs> _rewardChainConfigs;
+  engine::Ref<QuestSystem::QuestController> _questController;
+  RewardChainSaves _data;
+  Drav::Data::SavedDocument<RewardChainSaves> _saved{SAVE_KEY, "Reward Chain Saves", engine::PlainFormat};
+  bool _isInitialized = false;
 };
 
 }  // namespace Kelto::RewardChainSystem

@@ -19,17 +19,17 @@ using engine::LogError;
 
 DESCRIBE(MapQuestWorldBase) { FIELDS(_objectsToActivate, _objectsToDeactivate, _onActivate, _onDeactivate); }
 DESCRIBE(MapQuestEntryPoint) {
-  FIELD(m_MapQuestConfig);
-  FIELD(m_TextQuestName).Optional();
+  FIELD(_mapQuestConfig);
+  FIELD(_textQuestName).Optional();
   FIELD(m_TextReward).Optional();
-  FIELD(m_SpriteRendererResizers).Optional();
+  FIELD(_spriteRendererResizers).Optional();
 }
 DESCRIBE(QuestMinimapAutoNavigation) { FIELDS(_overrideColor, _overridedColor); }
 DESCRIBE(MapQuestTriggerPoint) {
-  FIELD(m_Quest);
-  FIELD(m_AutoNavigation).Optional();
-  FIELD(m_TextTarget).Optional();
-  FIELD(m_Icon).Optional();
+  FIELD(_quest);
+  FIELD(_autoNavigation).Optional();
+  FIELD(_textTarget).Optional();
+  FIELD(_icon).Optional();
 }
 DESCRIBE(QuestWorldSign) { FIELDS(m_NearDistance, m_MostScale); }
 
@@ -134,28 +134,28 @@ void MapQuestEntryPoint::UnsubscribeEvents() {
 }
 void MapQuestEntryPoint::UpdateEntryPoint() {
   if (!_inited) return;
-  const bool isOffered = _mapQuestController->CanStartQuest(m_MapQuestConfig.get());
+  const bool isOffered = _mapQuestController->CanStartQuest(_mapQuestConfig.get());
   Activate(isOffered);
   engine::Ref(Get<engine::Collider>())->SetEnabled(isOffered);  // whoever stands in it already is asked, too
 }
 void MapQuestEntryPoint::UpdateVisual() {
   const QuestConfig* quest = Quest();
   UpdateMinimapObject(*quest, quest->Name());
-  if (m_TextQuestName) m_TextQuestName->Show(quest->Name());
+  if (_textQuestName) _textQuestName->Show(quest->Name());
   if (m_TextReward)
-    m_TextReward->Show(m_MapQuestConfig->StartsHere() ? quest->GetRewardText(true) : engine::Translate("garage_alone"));
-  if (m_SpriteRendererResizers) {
-    m_SpriteRendererResizers->Show(quest->IconWorld());
-    m_SpriteRendererResizers->SetColor(engine::ui::Tint(quest->ColorWorld()));
+    m_TextReward->Show(_mapQuestConfig->StartsHere() ? quest->GetRewardText(true) : engine::Translate("garage_alone"));
+  if (_spriteRendererResizers) {
+    _spriteRendererResizers->Show(quest->IconWorld());
+    _spriteRendererResizers->SetColor(engine::ui::Tint(quest->ColorWorld()));
   }
 }
 
 bool MapQuestEntryPoint::TryStartQuest() {
-  return _inited && _mapQuestController->TryStartQuest(m_MapQuestConfig.get());
+  return _inited && _mapQuestController->TryStartQuest(_mapQuestConfig.get());
 }
 bool MapQuestEntryPoint::PrepareInteraction(engine::Collider&) {
-  if (!_inited || !_mapQuestController->CanStartQuest(m_MapQuestConfig.get())) return false;
-  const auto& goals = m_MapQuestConfig->MultiQuest()->Quests();
+  if (!_inited || !_mapQuestController->CanStartQuest(_mapQuestConfig.get())) return false;
+  const auto& goals = _mapQuestConfig->MultiQuest()->Quests();
   const bool wantsDrifts = std::ranges::any_of(goals, [](const auto& goal) { return goal->WantsDrifts(); });
   if (wantsDrifts && !_levelManager->SelectedVehicle->CarController->CanUsePhysicsDrift())
     Drav::Toast::Show(Quest()->Name(), engine::Translate("quest_needs_drift"), 5.f);
@@ -180,34 +180,34 @@ void QuestMinimapAutoNavigation::SetDestination() {
 
 void MapQuestTriggerPoint::OnEnable() {
   MapQuestWorldBase::OnEnable();
-  m_Leads = false;
+  _leads = false;
   UpdateTriggerPoint();
 }
 void MapQuestTriggerPoint::EndInit() {
-  if (!m_AutoNavigation) m_AutoNavigation = Get<QuestMinimapAutoNavigation>();
+  if (!_autoNavigation) _autoNavigation = Get<QuestMinimapAutoNavigation>();
   engine::Ref(Get<engine::Collider>())->OnTriggerEnter.Add(this, &MapQuestTriggerPoint::TriggerEnter);
-  if (!m_Quest->IsMessageValid(m_Quest->GetMessageForComplete()))
-    engine::LogWarning("{}: driving here can't complete the quest {}", Object().Name, m_Quest->UniqueID());
+  if (!_quest->IsMessageValid(_quest->GetMessageForComplete()))
+    engine::LogWarning("{}: driving here can't complete the quest {}", Object().Name, _quest->UniqueID());
   MapQuestWorldBase::EndInit();
   engine::localization.OnLanguageChanged.Add(this, &MapQuestTriggerPoint::UpdateVisual);
   UpdateVisual();
   UpdateTriggerPoint();
 }
 void MapQuestTriggerPoint::UpdateVisual() {
-  if (m_TextTarget) m_TextTarget->Show(m_Quest->Target());
-  if (m_Icon) m_Icon->Show(m_Quest->IconWorld());
-  UpdateMinimapObject(*m_Quest, m_Quest->Target());
+  if (_textTarget) _textTarget->Show(_quest->Target());
+  if (_icon) _icon->Show(_quest->IconWorld());
+  UpdateMinimapObject(*_quest, _quest->Target());
 }
 void MapQuestTriggerPoint::SubscribeEvents() {
   for (const QuestConfig* quest :
-       {static_cast<const QuestConfig*>(m_Quest.get()), static_cast<const QuestConfig*>(m_Quest->UsedInMulti())}) {
+       {static_cast<const QuestConfig*>(_quest.get()), static_cast<const QuestConfig*>(_quest->UsedInMulti())}) {
     _questController->SubscribeQuestLifecycle(quest, this, &MapQuestTriggerPoint::QuestCame);
     _questController->SubscribeQuestUpdate(quest, this, &MapQuestTriggerPoint::QuestUpdated);
   }
 }
 void MapQuestTriggerPoint::UnsubscribeEvents() {
   for (const QuestConfig* quest :
-       {static_cast<const QuestConfig*>(m_Quest.get()), static_cast<const QuestConfig*>(m_Quest->UsedInMulti())}) {
+       {static_cast<const QuestConfig*>(_quest.get()), static_cast<const QuestConfig*>(_quest->UsedInMulti())}) {
     _questController->UnsubscribeQuestLifecycle(quest, this, &MapQuestTriggerPoint::QuestCame);
     _questController->UnsubscribeQuestUpdate(quest, this, &MapQuestTriggerPoint::QuestUpdated);
   }
@@ -215,22 +215,22 @@ void MapQuestTriggerPoint::UnsubscribeEvents() {
 void MapQuestTriggerPoint::UpdateTriggerPoint() {
   if (!_inited) return;
   MultiQuestInstance* job = nullptr;
-  QuestInstance* instance = _questController->FindAnyQuestInstance(m_Quest.get(), &job);
+  QuestInstance* instance = _questController->FindAnyQuestInstance(_quest.get(), &job);
   bool active = instance && instance->Status() == QuestStatus::Active;
   Activate(active);
   engine::Ref(Get<engine::Collider>())->SetEnabled(active);  // whoever stands in it already has reached it, too
   // Where several places are open at once, the route leads to the one that the player reads about.
   bool leads = active && (!job || job->CurrentGoalInstance() == instance);
-  if (leads && !m_Leads && m_AutoNavigation) m_AutoNavigation->SetDestination();
-  m_Leads = leads;
+  if (leads && !_leads && _autoNavigation) _autoNavigation->SetDestination();
+  _leads = leads;
 }
 void MapQuestTriggerPoint::TriggerEnter(engine::Collider& other) {
   if (!_levelManager->IsPlayerVehicle(&other)) return;
   // The next goal may be reached anywhere, and lay no line of its own.
-  if (m_Leads)
+  if (_leads)
     engine::Ref(Drav::EntryPoint::Get<MinimapNavigationControler>())
         ->ClearDestination(MapQuestController::DESTINATION_UNIQUE_ID);
-  _questController->SendMessage(m_Quest->GetMessageForComplete());
+  _questController->SendMessage(_quest->GetMessageForComplete());
 }
 
 void QuestWorldSign::OnLateUpdate() {

@@ -51,8 +51,8 @@ class MapQuestEntryPoint : public MapQuestWorldBase, public Kelto::InteractionSy
   CLASS(MapQuestEntryPoint, MapQuestWorldBase)
  public:
   bool TryStartQuest();
-  MapQuestConfig* Config() const { return m_MapQuestConfig.get(); }
-  void OverrideQuest(MapQuestConfig* newQuest) { m_MapQuestConfig = newQuest; }
+  MapQuestConfig* Config() const { return _mapQuestConfig.get(); }
+  void OverrideQuest(MapQuestConfig* newQuest) { _mapQuestConfig = newQuest; }
   Kelto::InteractionSystem::InteractionOptionalViewData GetOptionalInteractionViewData() override;
   bool PrepareInteraction(engine::Collider& playerCollider) override;
   Kelto::InteractionSystem::InteractionData Interact(engine::Collider& playerCollider, bool success) override;
@@ -64,12 +64,12 @@ class MapQuestEntryPoint : public MapQuestWorldBase, public Kelto::InteractionSy
   void UnsubscribeEvents() override;
 
  private:
-  const QuestConfig* Quest() const { return m_MapQuestConfig->MultiQuest(); }
+  const QuestConfig* Quest() const { return _mapQuestConfig->MultiQuest(); }
   void UpdateEntryPoint();
   void UpdateVisual();
-  engine::Ref<MapQuestConfig> m_MapQuestConfig;
-  engine::Ref<engine::ui::Text> m_TextQuestName, m_TextReward;
-  engine::Ref<engine::ui::Image> m_SpriteRendererResizers;  // the quest's picture
+  engine::Ref<MapQuestConfig> _mapQuestConfig;
+  engine::Ref<engine::ui::Text> _textQuestName, m_TextReward;
+  engine::Ref<engine::ui::Image> _spriteRendererResizers;  // the quest's picture
 };
 
 // Leads the player here while the point is on.
@@ -86,8 +86,8 @@ class QuestMinimapAutoNavigation : public engine::Component {
 class MapQuestTriggerPoint : public MapQuestWorldBase {
   CLASS(MapQuestTriggerPoint, MapQuestWorldBase)
  public:
-  SingleQuestConfig* Quest() const { return m_Quest.get(); }
-  void OverrideQuest(SingleQuestConfig* newQuest) { m_Quest = newQuest; }
+  SingleQuestConfig* Quest() const { return _quest.get(); }
+  void OverrideQuest(SingleQuestConfig* newQuest) { _quest = newQuest; }
 
  protected:
   void OnEnable() override;
@@ -101,11 +101,11 @@ class MapQuestTriggerPoint : public MapQuestWorldBase {
   void UpdateTriggerPoint();
   void UpdateVisual();
   void TriggerEnter(engine::Collider& other);
-  engine::Ref<SingleQuestConfig> m_Quest;
-  engine::Ref<QuestMinimapAutoNavigation> m_AutoNavigation;
-  engine::Ref<engine::ui::Text> m_TextTarget;
-  engine::Ref<engine::ui::Image> m_Icon;
-  bool m_Leads = false;  // the route was laid to here
+  engine::Ref<SingleQuestConfig> _quest;
+  engine::Ref<QuestMinimapAutoNavigation> _autoNavigation;
+  engine::Ref<engine::ui::Text> _textTarget;
+  engine::Ref<engine::ui::Image> _icon;
+  bool _leads = false;  // the route was laid to here
 };
 
 // A sign that turns to whoever looks at it, and stays readable from afar.

@@ -11,21 +11,21 @@ namespace Kelto::QuestSystem {
 class MapQuestConfig : public engine::Asset {
   CLASS(MapQuestConfig, engine::Asset)
  public:
-  const std::string& UniqueID() const { return m_UniqueID; }
-  MultiQuestConfig* MultiQuest() const { return m_MultiQuest.get(); }
-  bool IsAlwaysOffered() const { return m_IsAlwaysOffered; }
-  bool StartsHere() const { return !m_HasRivals || Drav::DataTransfer::CurrentMode() != Drav::SceneMode::Multiplayer; }
-  const Kelto::Utils::DurationPreset& CooldownPreset() const { return m_Cooldown; }
-  int64_t Cooldown() const { return m_Cooldown.TotalSeconds(); }
-  Kelto::DialogueSystem::DialogueConfig* Dialogue() const { return m_DialogueConfig.get(); }
+  const std::string& UniqueID() const { return _uniqueID; }
+  MultiQuestConfig* MultiQuest() const { return _multiQuest.get(); }
+  bool IsAlwaysOffered() const { return _isAlwaysOffered; }
+  bool StartsHere() const { return !_hasRivals || Drav::DataTransfer::CurrentMode() != Drav::SceneMode::Multiplayer; }
+  const Kelto::Utils::DurationPreset& CooldownPreset() const { return _cooldown; }
+  int64_t Cooldown() const { return _cooldown.TotalSeconds(); }
+  Kelto::DialogueSystem::DialogueConfig* Dialogue() const { return _dialogueConfig.get(); }
 
  private:
-  std::string m_UniqueID;
-  engine::Ref<MultiQuestConfig> m_MultiQuest;
-  bool m_IsAlwaysOffered = false;           // again at once when it was given up, and before others had their turn
-  bool m_HasRivals = false;                 // who are there only where one plays alone
-  Kelto::Utils::DurationPreset m_Cooldown;  // until it may be offered again
-  engine::Ref<Kelto::DialogueSystem::DialogueConfig> m_DialogueConfig;  // on the phone while it is on
+  std::string _uniqueID;
+  engine::Ref<MultiQuestConfig> _multiQuest;
+  bool _isAlwaysOffered = false;           // again at once when it was given up, and before others had their turn
+  bool _hasRivals = false;                 // who are there only where one plays alone
+  Kelto::Utils::DurationPreset _cooldown;  // until it may be offered again
+  engine::Ref<Kelto::DialogueSystem::DialogueConfig> _dialogueConfig;  // on the phone while it is on
 };
 class ListMapQuestConfigs : public engine::Asset, public ListQuestConfigs<MapQuestConfig> {
   CLASS(ListMapQuestConfigs, engine::Asset)
@@ -61,16 +61,16 @@ class MapQuestController : public engine::Component, public Drav::IInitializable
   engine::Event<const std::string&> OnAnswer;  // what the player said to whoever gave him the job
 
   void Initialize() override;
-  bool IsInitialized() const override { return m_IsInitialized; }
-  MapQuestConfig* CurrentStartedQuest() const { return m_CurrentStartedQuestConfig.get(); }
-  const std::vector<engine::Ref<MapQuestConfig>>& AvailableQuests() const { return m_AvailableQuests; }
+  bool IsInitialized() const override { return _isInitialized; }
+  MapQuestConfig* CurrentStartedQuest() const { return _currentStartedQuestConfig.get(); }
+  const std::vector<engine::Ref<MapQuestConfig>>& AvailableQuests() const { return _availableQuests; }
   static int64_t CurrentUnixTime();
 
   bool CanStartQuest(const MapQuestConfig* config) const;
   bool TryStartQuest(MapQuestConfig* config);
   bool CheckAvailableQuest(const MapQuestConfig* config) const;      // it is on offer
   bool IsQuestAvailableForList(const MapQuestConfig& config) const;  // it may be offered
-  bool TryCancelCurrentQuest() { return TryCancelQuest(m_CurrentStartedQuestConfig.get()); }
+  bool TryCancelCurrentQuest() { return TryCancelQuest(_currentStartedQuestConfig.get()); }
   bool TryCancelQuest(MapQuestConfig* config);
 
   bool HasQuestCooldown(const MapQuestConfig* config) const;
@@ -96,18 +96,18 @@ class MapQuestController : public engine::Component, public Drav::IInitializable
   void ShowStartAlert(const MultiQuestConfig& quest);
   engine::Task<void> ShowEndAlert(std::string reward);
 
-  engine::Ref<ListMapQuestConfigs> m_AllMapQuestConfigs;
-  int m_MaxAvailableQuests = -1;                                                        // -1: any number
-  UniversalStringFormat m_StartQuestTitleAlert, m_StartQuestAdditionalAlert;            // {0}: the quest
-  UniversalStringFormat m_EndSuccessQuestTitleAlert, m_EndSuccessQuestAdditionalAlert;  // {0}: the reward
-  engine::Ref<QuestController> m_Controller;
-  engine::Ref<MapQuestConfig> m_CurrentStartedQuestConfig;
-  std::vector<MapQuestCooldownData> m_Cooldowns;
-  std::vector<engine::Ref<MapQuestConfig>> m_AvailableQuests;
-  std::vector<std::string> m_LastQuests;
-  Drav::Data::SavedDocument<Data> m_Document{SAVE_KEY, "Map Quests Saves"};
-  float m_TempTimeCheckCooldown = 0;
-  bool m_IsInitialized = false;
+  engine::Ref<ListMapQuestConfigs> _allMapQuestConfigs;
+  int _maxAvailableQuests = -1;                                                        // -1: any number
+  UniversalStringFormat _startQuestTitleAlert, _startQuestAdditionalAlert;            // {0}: the quest
+  UniversalStringFormat _endSuccessQuestTitleAlert, _endSuccessQuestAdditionalAlert;  // {0}: the reward
+  engine::Ref<QuestController> _controller;
+  engine::Ref<MapQuestConfig> _currentStartedQuestConfig;
+  std::vector<MapQuestCooldownData> _mapQuestCooldownDatas;
+  std::vector<engine::Ref<MapQuestConfig>> _availableQuests;
+  std::vector<std::string> _lastQuests;
+  Drav::Data::SavedDocument<Data> _document{SAVE_KEY, "Map Quests Saves"};
+  float _tempTimeCheckCooldown = 0;
+  bool _isInitialized = false;
 };
 
 }  // namespace Kelto::QuestSystem

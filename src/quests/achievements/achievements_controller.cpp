@@ -13,35 +13,35 @@ DESCRIBE(AchievementData) {
   FIELD(completed).As("c");
 }
 DESCRIBE_AS(AchievementsController::Data, "AchievementSaves") { FIELD(achievements).As("a"); }
-DESCRIBE(AchievementsController) { FIELD(m_AchievementConfigs); }
+DESCRIBE(AchievementsController) { FIELD(_achievementConfigs); }
 
 void AchievementsController::Initialize() { InitializeAsync().Detach(); }
 
 engine::Task<void> AchievementsController::InitializeAsync() {
-  m_QuestController = co_await Drav::Ready<QuestController>();
+  _questController = co_await Drav::Ready<QuestController>();
   co_await engine::Delay(0.1, engine::Clock::Real);  // scenes wait for it, also while time stands
-  m_AchievementConfigs->FillIfEmpty();
-  m_QuestController->OnQuestUpdateStatus.Add(this, &AchievementsController::QuestStatusChanged);
+  _achievementConfigs->FillIfEmpty();
+  _questController->OnQuestUpdateStatus.Add(this, &AchievementsController::QuestStatusChanged);
   Data saved;
-  if (m_Document.Load(saved)) m_Achievements = std::move(saved.achievements);
-  m_IsInitialized = true;
+  if (_document.Load(saved)) _achievements = std::move(saved.achievements);
+  _isInitialized = true;
   SynchronizeWithQuests();
   CheckReadyToClaim();
 }
 
 void AchievementsController::SaveData() {
-  if (!m_IsInitialized) return engine::LogError("Error Save - Achievements Saves!!! Is not Inited!!!");
-  m_Document.Save({m_Achievements});
+  if (!_isInitialized) return engine::LogError("Error Save - Achievements Saves!!! Is not Inited!!!");
+  _document.Save({_achievements});
 }
 
 const std::vector<engine::Ref<AchievementConfig>>& AchievementsController::AchievementConfigs() const {
-  return m_AchievementConfigs->Objects();
+  return _achievementConfigs->Objects();
 }
 AchievementConfig* AchievementsController::FindAchievementConfig(const std::string& uniqueID) const {
-  return m_AchievementConfigs->Find(uniqueID);
+  return _achievementConfigs->Find(uniqueID);
 }
 AchievementData* AchievementsController::FindData(const std::string& uniqueID) {
-  for (AchievementData& data : m_Achievements)
+  for (AchievementData& data : _achievements)
     if (data.uniqueID == uniqueID) return &data;
   return nullptr;
 }
@@ -53,30 +53,30 @@ void AchievementsController::SynchronizeWithQuests() {
   bool changed = false;
   for (const auto& config : AchievementConfigs()) {
     AchievementData* data = FindData(config->UniqueID());
-    SingleQuestInstance* quest = m_QuestController->FindSingleQuestInstance(config.get());
+    SingleQuestInstance* quest = _questController->FindSingleQuestInstance(config.get());
     if (quest && !data) {
       bool done = quest->Status() == QuestStatus::Completed;
-      m_Achievements.push_back({config->UniqueID(), done, config});
-      if (done) m_QuestController->RemoveQuest(config.get(), true);
+      _achievements.push_back({config->UniqueID(), done, config});
+      if (done) _questController->RemoveQuest(config.get(), true);
       changed = true;
     } else if (!quest && !(data && data->completed)) {
-      if (!m_QuestController->CreateQuest(static_cast<QuestConfig*>(config.get()), QUESTS_SOURCE, false)) continue;
-      if (!data) m_Achievements.push_back({config->UniqueID(), false, config});
+      if (!_questController->CreateQuest(static_cast<QuestConfig*>(config.get()), QUESTS_SOURCE, false)) continue;
+      if (!data) _achievements.push_back({config->UniqueID(), false, config});
       changed = true;
     }
   }
-  for (const auto& quest : m_QuestController->FindAllQuestsBySource(QUESTS_SOURCE)) {
+  for (const auto& quest : _questController->FindAllQuestsBySource(QUESTS_SOURCE)) {
     AchievementData* data = FindData(quest->UniqueID());
     if (data && !data->completed) continue;
-    m_QuestController->RemoveQuest(quest->Config(), true);
+    _questController->RemoveQuest(quest->Config(), true);
     changed = true;
   }
-  std::erase_if(m_Achievements, [this](AchievementData& data) {
+  std::erase_if(_achievements, [this](AchievementData& data) {
     data.config = FindAchievementConfig(data.uniqueID);
     return !data.config;
   });
   if (!changed) return;
-  m_QuestController->SaveData();
+  _questController->SaveData();
   SaveData();
   CheckReadyToClaim();
 }
@@ -86,7 +86,7 @@ void AchievementsController::QuestStatusChanged(QuestInstance& instance) {
   if (!data) return;
   if (instance.Status() == QuestStatus::Completed) {
     data->completed = true;
-    m_QuestController->RemoveQuest(instance.Config(), true);
+    _questController->RemoveQuest(instance.Config(), true);
     SaveData();
   }
   OnUpdateAchievement(AchievementData(*data));
@@ -95,13 +95,13 @@ void AchievementsController::QuestStatusChanged(QuestInstance& instance) {
 
 void AchievementsController::CheckReadyToClaim() {
   bool ready = HasReadyToClaimAchievements(AchievementFilter::ReadyToClaim);
-  if (ready == m_LastHasReadyState) return;
-  m_LastHasReadyState = ready;
+  if (ready == _lastHasReadyState) return;
+  _lastHasReadyState = ready;
   OnHasReadyToClaimChanged(ready);
 }
 
 bool AchievementsController::IsAchievementMatchingFilter(const AchievementData& data, AchievementFilter filter) const {
-  QuestInstance* quest = m_QuestController ? m_QuestController->FindSingleQuestInstance(data.uniqueID) : nullptr;
+  QuestInstance* quest = _questController ? _questController->FindSingleQuestInstance(data.uniqueID) : nullptr;
   switch (filter) {
     case AchievementFilter::All: return true;
     case AchievementFilter::ReadyToClaim: return quest && quest->Status() == QuestStatus::CompletedWaitingReward;
@@ -112,12 +112,12 @@ bool AchievementsController::IsAchievementMatchingFilter(const AchievementData& 
 }
 std::vector<AchievementData> AchievementsController::FindAchievementDatasByFilter(AchievementFilter filter) const {
   std::vector<AchievementData> found;
-  for (const AchievementData& data : m_Achievements)
+  for (const AchievementData& data : _achievements)
     if (IsAchievementMatchingFilter(data, filter)) found.push_back(data);
   return found;
 }
 bool AchievementsController::HasReadyToClaimAchievements(AchievementFilter filter) const {
-  return IsAnyAchievementMatchingFilter(m_Achievements, filter);
+  return IsAnyAchievementMatchingFilter(_achievements, filter);
 }
 
 }  // namespace Kelto::AchievementsSystem

@@ -39,8 +39,8 @@ class AchievementsController : public engine::Component, public Drav::IInitializ
   engine::Event<bool> OnHasReadyToClaimChanged;
 
   void Initialize() override;
-  bool IsInitialized() const override { return m_IsInitialized; }
-  const std::vector<AchievementData>& AchievementDatas() const { return m_Achievements; }
+  bool IsInitialized() const override { return _isInitialized; }
+  const std::vector<AchievementData>& AchievementDatas() const { return _achievements; }
   const std::vector<engine::Ref<AchievementConfig>>& AchievementConfigs() const;
   AchievementConfig* FindAchievementConfig(const std::string& uniqueID) const;
   const AchievementData* FindAchievementData(const std::string& uniqueID) const;
@@ -77,11 +77,11 @@ class AchievementsController : public engine::Component, public Drav::IInitializ
     return IsAchievementMatchingFilter(config.get(), filter);
   }
 
-  engine::Ref<ListAchievementConfigs> m_AchievementConfigs;
-  engine::Ref<QuestController> m_QuestController;
-  std::vector<AchievementData> m_Achievements;
-  Drav::Data::SavedDocument<Data> m_Document{SAVE_KEY, "Achievements Saves", engine::PlainFormat};
-  bool m_IsInitialized = false, m_LastHasReadyState = false;
+  engine::Ref<ListAchievementConfigs> _achievementConfigs;
+  engine::Ref<QuestController> _questController;
+  std::vector<AchievementData> _achievements;
+  Drav::Data::SavedDocument<Data> _document{SAVE_KEY, "Achievements Saves", engine::PlainFormat};
+  bool _isInitialized = false, _lastHasReadyState = false;
 };
 
 }  // namespace Kelto::AchievementsSystem

@@ -11,9 +11,9 @@ using Kelto::QuestSystem::QuestViewUI;
 DESCRIBE(ButtonFilterData) { FIELDS(icon, title, filter); }
 DESCRIBE(AchievementButtonFilterUI) { FIELDS(_button, _textTitle); }
 DESCRIBE(AchievementsControllerUI) {
-  FIELDS(m_ProtoformQuestViewUI, m_ParentQuestViewsUI, m_ParentPoolUI, m_ProtoformButtonFilterUI,
-         m_ParentButtonsFilterUI, m_ButtonFilterDatas);
-  FIELDS(m_IconSelectedFilter, m_TextSelectedFilter, m_Empty, m_ScrollRect);
+  FIELDS(_protoformQuestViewUI, _parentQuestViewsUI, _parentPoolUI, _protoformButtonFilterUI,
+         _parentButtonsFilterUI, _buttonFilterDatas);
+  FIELDS(_iconSelectedFilter, _textSelectedFilter, _empty, m_ScrollRect);
 }
 
 void AchievementButtonFilterUI::OnCreate() {
@@ -34,23 +34,23 @@ void AchievementButtonFilterUI::SetSelected(bool selected) {
 void AchievementsControllerUI::OnCreate() { WaitForAchievements().Detach(); }
 
 engine::Task<void> AchievementsControllerUI::WaitForAchievements() {
-  m_Controller = co_await Drav::Ready<AchievementsController>();
-  m_QuestController = co_await Drav::Ready<QuestController>();
-  for (const ButtonFilterData& data : m_ButtonFilterDatas) {
-    auto& button = Drav::ObjectPoolSystem::Instantiate(*m_ProtoformButtonFilterUI, m_ParentButtonsFilterUI.get());
+  _controller = co_await Drav::Ready<AchievementsController>();
+  _questController = co_await Drav::Ready<QuestController>();
+  for (const ButtonFilterData& data : _buttonFilterDatas) {
+    auto& button = Drav::ObjectPoolSystem::Instantiate(*_protoformButtonFilterUI, _parentButtonsFilterUI.get());
     button.Display(data);
     button.OnSelect.Add(this, &AchievementsControllerUI::ShowFilter);
-    m_ButtonsFilter.push_back(button);
+    _buttonsFilter.push_back(button);
   }
-  m_Controller->OnUpdateAchievement.Add(this, [this](const AchievementData&) { SortQuestViewsUI(); });
-  m_Inited = true;
+  _controller->OnUpdateAchievement.Add(this, [this](const AchievementData&) { SortQuestViewsUI(); });
+  _inited = true;
   if (IsOpen()) ShowFilter(AchievementFilter::All);
 }
 
 Drav::UI::BasePanel& AchievementsControllerUI::Open() {
   if (IsOpen()) return *this;
   BasePanel::Open();
-  if (m_Inited) ShowFilter(AchievementFilter::All);
+  if (_inited) ShowFilter(AchievementFilter::All);
   return *this;
 }
 void AchievementsControllerUI::Close() {
@@ -64,36 +64,36 @@ engine::Task<void> AchievementsControllerUI::ScrollToTop() {
 }
 
 void AchievementsControllerUI::ReturnRows() {
-  for (const auto& row : std::exchange(m_ActiveQuestViewUIs, {})) {
+  for (const auto& row : std::exchange(_activeQuestViewUIs, {})) {
     if (!row) continue;
-    row->Object().SetParent(m_ParentPoolUI.get(), false);
+    row->Object().SetParent(_parentPoolUI.get(), false);
     Drav::ObjectPoolSystem::Disable(row.get());
   }
 }
 
 void AchievementsControllerUI::ShowFilter(AchievementFilter filter) {
   ReturnRows();
-  for (const AchievementData& data : m_Controller->FindAchievementDatasByFilter(filter)) {
-    QuestViewUI& row = Drav::ObjectPoolSystem::Instantiate(*m_ProtoformQuestViewUI, m_ParentPoolUI.get());
-    row.Object().SetParent(m_ParentQuestViewsUI.get(), false);
+  for (const AchievementData& data : _controller->FindAchievementDatasByFilter(filter)) {
+    QuestViewUI& row = Drav::ObjectPoolSystem::Instantiate(*_protoformQuestViewUI, _parentPoolUI.get());
+    row.Object().SetParent(_parentQuestViewsUI.get(), false);
     row.Object().SetActive(true);
     row.SetupQuest(data.config.get());
-    m_ActiveQuestViewUIs.push_back(row);
+    _activeQuestViewUIs.push_back(row);
   }
-  if (auto data = std::ranges::find(m_ButtonFilterDatas, filter, &ButtonFilterData::filter);
-      data != m_ButtonFilterDatas.end()) {
-    m_IconSelectedFilter->ShowWords("#" + data->icon);
-    m_TextSelectedFilter->Show(data->title.ToString());
+  if (auto data = std::ranges::find(_buttonFilterDatas, filter, &ButtonFilterData::filter);
+      data != _buttonFilterDatas.end()) {
+    _iconSelectedFilter->ShowWords("#" + data->icon);
+    _textSelectedFilter->Show(data->title.ToString());
   }
-  for (const auto& button : m_ButtonsFilter) button->SetSelected(button->Filter() == filter);
-  m_Empty->SetActive(m_ActiveQuestViewUIs.empty());
+  for (const auto& button : _buttonsFilter) button->SetSelected(button->Filter() == filter);
+  _empty->SetActive(_activeQuestViewUIs.empty());
   SortQuestViewsUI();
   ScrollToTop().Detach();
 }
 
 void AchievementsControllerUI::SortQuestViewsUI() {
   using enum QuestHelper::SortPriorityMode;
-  QuestHelper::SortQuestViewsUI(m_ActiveQuestViewUIs, m_QuestController.get(), Descending, Descending);
+  QuestHelper::SortQuestViewsUI(_activeQuestViewUIs, _questController.get(), Descending, Descending);
 }
 
 }  // namespace Kelto::AchievementsSystem

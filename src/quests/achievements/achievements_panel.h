@@ -43,7 +43,7 @@ class AchievementsControllerUI : public Drav::UI::BasePanel {
   void Close() override;
   void SortQuestViewsUI();
   void ShowFilter(AchievementFilter filter);
-  const std::vector<engine::Ref<Kelto::QuestSystem::QuestViewUI>>& Rows() const { return m_ActiveQuestViewUIs; }
+  const std::vector<engine::Ref<Kelto::QuestSystem::QuestViewUI>>& Rows() const { return _activeQuestViewUIs; }
 
  protected:
   void OnCreate() override;
@@ -52,20 +52,20 @@ class AchievementsControllerUI : public Drav::UI::BasePanel {
   engine::Task<void> WaitForAchievements();
   engine::Task<void> ScrollToTop();
   void ReturnRows();
-  engine::Ref<Kelto::QuestSystem::QuestViewUI> m_ProtoformQuestViewUI;
-  engine::Ref<engine::SceneObject> m_ParentQuestViewsUI, m_ParentPoolUI;
-  engine::Ref<AchievementButtonFilterUI> m_ProtoformButtonFilterUI;
-  engine::Ref<engine::SceneObject> m_ParentButtonsFilterUI;
-  std::vector<ButtonFilterData> m_ButtonFilterDatas;
-  engine::Ref<engine::ui::Text> m_IconSelectedFilter, m_TextSelectedFilter;
-  engine::Ref<engine::SceneObject> m_Empty;  // instead of the rows when there are none
+  engine::Ref<Kelto::QuestSystem::QuestViewUI> _protoformQuestViewUI;
+  engine::Ref<engine::SceneObject> _parentQuestViewsUI, _parentPoolUI;
+  engine::Ref<AchievementButtonFilterUI> _protoformButtonFilterUI;
+  engine::Ref<engine::SceneObject> _parentButtonsFilterUI;
+  std::vector<ButtonFilterData> _buttonFilterDatas;
+  engine::Ref<engine::ui::Text> _iconSelectedFilter, _textSelectedFilter;
+  engine::Ref<engine::SceneObject> _empty;  // instead of the rows when there are none
   engine::Ref<engine::ui::ScrollView> m_ScrollRect;
 
-  bool m_Inited = false;
-  engine::Ref<AchievementsController> m_Controller;
-  engine::Ref<QuestController> m_QuestController;
-  std::vector<engine::Ref<Kelto::QuestSystem::QuestViewUI>> m_ActiveQuestViewUIs;
-  std::vector<engine::Ref<AchievementButtonFilterUI>> m_ButtonsFilter;
+  bool _inited = false;
+  engine::Ref<AchievementsController> _controller;
+  engine::Ref<QuestController> _questController;
+  std::vector<engine::Ref<Kelto::QuestSystem::QuestViewUI>> _activeQuestViewUIs;
+  std::vector<engine::Ref<AchievementButtonFilterUI>> _buttonsFilter;
 };
 
 }  // namespace Kelto::AchievementsSystem

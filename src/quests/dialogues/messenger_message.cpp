@@ -8,23 +8,23 @@ using engine::Vec2;
 using Kelto::Utils::TextHelper;
 
 DESCRIBE(DialogueMessengerMessage) {
-  FIELD(m_ImageAvatar).Optional();
-  FIELDS(m_TextMessageContent, m_StartMessageAlignment, m_MessageAlignment, m_RectTransformBackground, m_View,
-         m_StartMessage, m_ClampMessageToMaxWidth, m_MinHeight, m_MinWidth, m_MaxWidth, m_MessageVerticalPadding,
-         m_BackgroundAddSize, m_MessageTextPadding, m_DurationSetSize, m_DurationSetText, m_DelaySetText, m_EaseSetSize,
-         m_EaseSetText);
+  FIELD(_imageAvatar).Optional();
+  FIELDS(_textMessageContent, _startMessageAlignment, _messageAlignment, _rectTransformBackground, _view,
+         _startMessage, _clampMessageToMaxWidth, _minHeight, _minWidth, _maxWidth, _messageVerticalPadding,
+         _backgroundAddSize, _messageTextPadding, _durationSetSize, _durationSetText, _delaySetText, _easeSetSize,
+         _easeSetText);
 }
 
 void DialogueMessengerMessage::KillTweens() {
-  m_Size.Stop();
-  m_Typing.Stop();
+  _size.Stop();
+  _typing.Stop();
 }
 
 void DialogueMessengerMessage::Setup(DialoguePhraseConfig& config, bool needName, bool instantAnimation,
                                      std::function<void()> onEnd) {
-  m_CurrentConfig = config;
+  _currentConfig = config;
   DialogueActorConfig* actor = config.Actor();
-  if (m_ImageAvatar) m_ImageAvatar->Show(actor ? actor->Avatar() : engine::ui::Picture());
+  if (_imageAvatar) _imageAvatar->Show(actor ? actor->Avatar() : engine::ui::Picture());
   std::string text = config.Text();
   std::string name = needName && actor ? actor->Name() : "";
   if (!name.empty()) {
@@ -32,61 +32,61 @@ void DialogueMessengerMessage::Setup(DialoguePhraseConfig& config, bool needName
     text = TextHelper::MarkupBoldText(name) + "\n" + text;
   }
   auto showPhrase = [=, this] {
-    SetText(text, m_MessageAlignment, false, instantAnimation, m_ClampMessageToMaxWidth, onEnd);
+    SetText(text, _messageAlignment, false, instantAnimation, _clampMessageToMaxWidth, onEnd);
   };
-  SetText(m_StartMessage.ToString(), m_StartMessageAlignment, true, instantAnimation, false, showPhrase);
+  SetText(_startMessage.ToString(), _startMessageAlignment, true, instantAnimation, false, showPhrase);
 }
 
 void DialogueMessengerMessage::SetText(const std::string& targetText, engine::ui::Align alignment, bool instantSize,
                                        bool instantText, bool clampMessageToMaxWidth, std::function<void()> onEnd) {
   KillTweens();
   Vec2 background = GetBackgroundSize(GetTextSize(targetText), clampMessageToMaxWidth);
-  m_TextMessageContent->SetAlign(alignment);
-  if (instantSize || instantText || m_DurationSetSize <= 0)
+  _textMessageContent->SetAlign(alignment);
+  if (instantSize || instantText || _durationSetSize <= 0)
     SetSizes(background);
   else
-    (m_Size = engine::Tween(this))
-        .Then(m_DurationSetSize, m_EaseSetSize, m_Background, background, [this](Vec2 size) { SetSizes(size); })
+    (_size = engine::Tween(this))
+        .Then(_durationSetSize, _easeSetSize, _background, background, [this](Vec2 size) { SetSizes(size); })
         .Play();
 
-  if (instantText || m_DurationSetText <= 0) {
-    m_TextMessageContent->SetVisibleCharacters(-1);
+  if (instantText || _durationSetText <= 0) {
+    _textMessageContent->SetVisibleCharacters(-1);
     if (onEnd) onEnd();
     return;
   }
-  float count = float(m_TextMessageContent->CharacterCount());
-  m_TextMessageContent->SetVisibleCharacters(0);
-  (m_Typing = engine::Tween(this))
-      .Wait(m_DelaySetText)
-      .Then(m_DurationSetText, m_EaseSetText, 0.f, count,
-            [this](float shown) { m_TextMessageContent->SetVisibleCharacters(int(shown)); })
+  float count = float(_textMessageContent->CharacterCount());
+  _textMessageContent->SetVisibleCharacters(0);
+  (_typing = engine::Tween(this))
+      .Wait(_delaySetText)
+      .Then(_durationSetText, _easeSetText, 0.f, count,
+            [this](float shown) { _textMessageContent->SetVisibleCharacters(int(shown)); })
       .Call([this, onEnd] {
-        m_TextMessageContent->SetVisibleCharacters(-1);
+        _textMessageContent->SetVisibleCharacters(-1);
         if (onEnd) onEnd();
       })
       .Play();
 }
 
 Vec2 DialogueMessengerMessage::GetTextSize(const std::string& text) {
-  m_TextMessageContent->Show(text);
-  Vec2 wanted = m_TextMessageContent->Wanted(m_MaxWidth - 2 * m_MessageTextPadding.x);
-  return {std::clamp(wanted.x + m_MessageTextPadding.x, m_MinWidth, m_MaxWidth), wanted.y + m_MessageTextPadding.y};
+  _textMessageContent->Show(text);
+  Vec2 wanted = _textMessageContent->Wanted(_maxWidth - 2 * _messageTextPadding.x);
+  return {std::clamp(wanted.x + _messageTextPadding.x, _minWidth, _maxWidth), wanted.y + _messageTextPadding.y};
 }
 Vec2 DialogueMessengerMessage::GetBackgroundSize(Vec2 size, bool clampToMaxWidth) const {
-  float width = clampToMaxWidth ? m_MaxWidth : std::clamp(size.x + m_BackgroundAddSize.x, m_MinWidth, m_MaxWidth);
-  return {width, std::max(size.y + m_BackgroundAddSize.y, m_MinHeight)};
+  float width = clampToMaxWidth ? _maxWidth : std::clamp(size.x + _backgroundAddSize.x, _minWidth, _maxWidth);
+  return {width, std::max(size.y + _backgroundAddSize.y, _minHeight)};
 }
 Vec2 DialogueMessengerMessage::GetMessageSize(Vec2 size) const {
   auto* row = Get<engine::ui::RectTransform>();
-  return {row ? row->Width() : size.x, size.y + m_MessageVerticalPadding};
+  return {row ? row->Width() : size.x, size.y + _messageVerticalPadding};
 }
 
 void DialogueMessengerMessage::SetSizes(Vec2 background) {
-  m_Background = background;
-  m_RectTransformBackground->SetSize(background.x, background.y);
+  _background = background;
+  _rectTransformBackground->SetSize(background.x, background.y);
   if (auto* row = Get<engine::ui::RectTransform>()) row->SetSize(0, GetMessageSize(background).y);
 }
 
-void DialogueMessengerMessage::SetupType(DialogueMessengerMessageType type) { m_View = type; }
+void DialogueMessengerMessage::SetupType(DialogueMessengerMessageType type) { _view = type; }
 
 }  // namespace Kelto::DialogueSystem

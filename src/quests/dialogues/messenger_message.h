@@ -18,7 +18,7 @@ class DialogueMessengerMessage : public engine::Component {
   void SetText(const std::string& targetText, engine::ui::Align alignment, bool instantSize, bool instantText,
                bool clampMessageToMaxWidth, std::function<void()> onEnd);
   void KillTweens();
-  DialoguePhraseConfig* CurrentConfig() const { return m_CurrentConfig.get(); }
+  DialoguePhraseConfig* CurrentConfig() const { return _currentConfig.get(); }
 
   engine::Vec2 GetTextSize(const std::string& text);
   engine::Vec2 GetBackgroundSize(engine::Vec2 size, bool clampToMaxWidth) const;
@@ -29,21 +29,21 @@ class DialogueMessengerMessage : public engine::Component {
 
  private:
   void SetSizes(engine::Vec2 background);
-  engine::Ref<engine::ui::Image> m_ImageAvatar;
-  engine::Ref<engine::ui::Text> m_TextMessageContent;
-  engine::ui::Align m_StartMessageAlignment = engine::ui::Align::Center, m_MessageAlignment = engine::ui::Align::Start;
-  engine::Ref<engine::ui::RectTransform> m_RectTransformBackground;  // its text lies inside by a margin
-  engine::States<DialogueMessengerMessageType> m_View;
-  UniversalString m_StartMessage{"..."};
-  bool m_ClampMessageToMaxWidth = false;
-  float m_MinHeight = 80, m_MinWidth = 120, m_MaxWidth = 400, m_MessageVerticalPadding = 10;
-  engine::Vec2 m_BackgroundAddSize{10, 20}, m_MessageTextPadding{10, 20};
-  float m_DurationSetSize = 0.35f, m_DurationSetText = 0.35f, m_DelaySetText = 0.05f;
-  engine::Ease m_EaseSetSize = engine::Ease::Linear, m_EaseSetText = engine::Ease::Linear;
+  engine::Ref<engine::ui::Image> _imageAvatar;
+  engine::Ref<engine::ui::Text> _textMessageContent;
+  engine::ui::Align _startMessageAlignment = engine::ui::Align::Center, _messageAlignment = engine::ui::Align::Start;
+  engine::Ref<engine::ui::RectTransform> _rectTransformBackground;  // its text lies inside by a margin
+  engine::States<DialogueMessengerMessageType> _view;
+  UniversalString _startMessage{"..."};
+  bool _clampMessageToMaxWidth = false;
+  float _minHeight = 80, _minWidth = 120, _maxWidth = 400, _messageVerticalPadding = 10;
+  engine::Vec2 _backgroundAddSize{10, 20}, _messageTextPadding{10, 20};
+  float _durationSetSize = 0.35f, _durationSetText = 0.35f, _delaySetText = 0.05f;
+  engine::Ease _easeSetSize = engine::Ease::Linear, _easeSetText = engine::Ease::Linear;
 
-  engine::Ref<DialoguePhraseConfig> m_CurrentConfig;
-  engine::Vec2 m_Background;
-  engine::Tween m_Size, m_Typing;
+  engine::Ref<DialoguePhraseConfig> _currentConfig;
+  engine::Vec2 _background;
+  engine::Tween _size, _typing;
 };
 
 }  // namespace Kelto::DialogueSystem

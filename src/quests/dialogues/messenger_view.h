@@ -42,7 +42,7 @@ class DialogueMessengerView : public engine::Component {
   void Init();
   void SetupDialogueSession(std::shared_ptr<DialogueSession> session);  // none clears the view
   void OverrideDefaultMessagesHeight(float height);                     // of the bubbles while no answer is wanted
-  void StopAsyncDelayContinue() { m_CtsDelayContinue.Cancel(); }
+  void StopAsyncDelayContinue() { _ctsDelayContinue.Cancel(); }
   void ShowMessages(const DialogueSession* session);
   void ShowMessage(DialoguePhraseConfig& phrase, bool instantAnimation, bool autoContinue, bool autoSetupMessageType);
   bool ShowResponses(const DialoguePhraseConfig* phrase, bool instantAnimation);
@@ -50,7 +50,7 @@ class DialogueMessengerView : public engine::Component {
   void HideResponseButtons();
   void AutoSetupMessageType();
 
-  const std::vector<engine::Ref<DialogueMessengerMessage>>& Messages() const { return m_Messages; }
+  const std::vector<engine::Ref<DialogueMessengerMessage>>& Messages() const { return _messages; }
 
  protected:
   void OnCreate() override { Init(); }
@@ -64,33 +64,33 @@ class DialogueMessengerView : public engine::Component {
   DialogueMessengerMessage& TakeMessage(bool ofPlayer);
   DialogueMessengerResponseButton& TakeResponseButton();
 
-  bool m_UseNameOnlyTopMessage = false;    // not in each bubble of the same speaker
-  bool m_UseFastSendingIfDisable = false;  // what comes while it isn't seen is shown at once instead of later
-  engine::Ref<DialogueMessengerMessage> m_MessageProtoform, m_PlayerMessageProtoform;
-  engine::Ref<engine::SceneObject> m_ParentMessages;
-  engine::Ref<engine::ui::ScrollView> m_Scroll;  // around them; stays at the newest
-  engine::Ref<DialogueMessengerResponseButton> m_ResponseButtonProtoform;
-  engine::Ref<engine::SceneObject> m_ParentResponses;
-  float m_ResponseButtonHeight = 80, m_MinHeightPanelResponses = 150;
-  float m_DurationDelayShowResponses = 0.5f, m_DurationDelayHideResponses = 0;
-  float m_DurationShowResponses = 0.2f, m_DurationHideResponses = 0.1f;
-  float m_DurationShowCanvasGroupResponses = 0.2f, m_DurationHideCanvasGroupResponses = 0.1f;
-  engine::Ref<engine::ui::RectTransform> m_PanelMessages, m_PanelResponses;
-  engine::Ref<engine::ui::CanvasGroup> m_ResponsesCanvasGroup;
+  bool _useNameOnlyTopMessage = false;    // not in each bubble of the same speaker
+  bool _useFastSendingIfDisable = false;  // what comes while it isn't seen is shown at once instead of later
+  engine::Ref<DialogueMessengerMessage> _messageProtoform, _playerMessageProtoform;
+  engine::Ref<engine::SceneObject> _parentMessages;
+  engine::Ref<engine::ui::ScrollView> _scroll;  // around them; stays at the newest
+  engine::Ref<DialogueMessengerResponseButton> _responseButtonProtoform;
+  engine::Ref<engine::SceneObject> _parentResponses;
+  float _responseButtonHeight = 80, _minHeightPanelResponses = 150;
+  float _durationDelayShowResponses = 0.5f, _durationDelayHideResponses = 0;
+  float _durationShowResponses = 0.2f, _durationHideResponses = 0.1f;
+  float _durationShowCanvasGroupResponses = 0.2f, _durationHideCanvasGroupResponses = 0.1f;
+  engine::Ref<engine::ui::RectTransform> _panelMessages, _panelResponses;
+  engine::Ref<engine::ui::CanvasGroup> _responsesCanvasGroup;
 
-  bool m_ForceAnimateResponsesPanel = true;
-  float m_WantedResponsesHeight = 0;  // 0: closed
-  float m_Above = 0;                  // units of the talk that the window has no room for
-  engine::CancelSource m_CtsDelayContinue;
-  std::shared_ptr<DialogueSession> m_CurrentSession;
-  engine::Connections m_SessionListener;
-  float m_DefaultMessagesHeight = 0, m_MessagesHeight = 0, m_ResponsesHeight = 0;
-  std::vector<engine::Ref<DialogueMessengerMessage>> m_Messages;
-  std::deque<engine::Ref<DialogueMessengerMessage>> m_CachedPlayerMessages, m_CachedNpcMessages;
-  std::vector<engine::Ref<DialogueMessengerResponseButton>> m_ResponseButtons;
-  std::deque<engine::Ref<DialogueMessengerResponseButton>> m_CachedResponseButtons;
-  std::deque<engine::Ref<DialoguePhraseConfig>> m_DelayedPhrases;
-  engine::Tween m_Panels;
+  bool _forceAnimateResponsesPanel = true;
+  float _wantedResponsesHeight = 0;  // 0: closed
+  float _above = 0;                  // units of the talk that the window has no room for
+  engine::CancelSource _ctsDelayContinue;
+  std::shared_ptr<DialogueSession> _currentSession;
+  engine::Connections _sessionListener;
+  float _defaultMessagesHeight = 0, _messagesHeight = 0, _responsesHeight = 0;
+  std::vector<engine::Ref<DialogueMessengerMessage>> _messages;
+  std::deque<engine::Ref<DialogueMessengerMessage>> _cachedPlayerMessages, _cachedNpcMessages;
+  std::vector<engine::Ref<DialogueMessengerResponseButton>> _responseButtons;
+  std::deque<engine::Ref<DialogueMessengerResponseButton>> _cachedResponseButtons;
+  std::deque<engine::Ref<DialoguePhraseConfig>> _delayedPhrases;
+  engine::Tween _panels;
 };
 
 }  // namespace Kelto::DialogueSystem
