@@ -12,7 +12,8 @@ namespace Kelto::RewardSystem {
 DESCRIBE(RewardUI) {
   FIELD(_textName).Optional();
   FIELD(_textDescription).Optional();
-  FIELDS(_imageIcon, _defaultContext, _disableTextIfEmpty, _textColors);
+  FIELD(_imageIcon).Optional();
+  FIELDS(_defaultContext, _disableTextIfEmpty, _textColors);
 }
 
 void RewardUIHelper::UpdateText(engine::ui::Text* text, const std::string& strText, const RewardColor& textColor,
@@ -53,7 +54,7 @@ void RewardUI::Display(const Reward& reward, float numericMultiplier,
   show(_textName.get(), reward.GetTextName(context), reward.GetColorName(context));
   show(_textDescription.get(), reward.GetTextDescription(context, numericMultiplier),
        reward.GetColorDescription(context));
-  RewardUIHelper::UpdateIcon(reward, context, *_imageIcon);
+  if (_imageIcon) RewardUIHelper::UpdateIcon(reward, context, *_imageIcon);
 }
 
 }  // namespace Kelto::RewardSystem
@@ -72,7 +73,8 @@ DESCRIBE(RewardView) { FIELDS(_rewardUI); }
 DESCRIBE(NumberPlateRewardView) { FIELDS(m_NumberPlateUI); }
 DESCRIBE(UniversalRewardRarityView) { DescribeStates(d); }
 DESCRIBE(UniversalRewardPanel) {
-  FIELDS(ContentRewardView, m_TextTitle, m_TextWaiting, m_DefaultTitle, m_Animations, m_ViewController);
+  FIELDS(ContentRewardView, m_TextTitle, m_TextWaiting, m_DefaultTitle, m_Animations);
+  FIELD(m_ViewController).Optional();
   METHOD(Use);
 }
 DESCRIBE(Confetti) { FIELDS(m_Count, m_Colors); }
@@ -169,7 +171,7 @@ void UniversalRewardPanel::Initialize(BaseRewardView* view, UniversalRewardRarit
   m_RewardView = view;
   IsBusy = true;
   for (auto& animation : m_Animations) animation->Play();
-  m_ViewController->Apply(rarity);
+  if (m_ViewController) m_ViewController->Apply(rarity);
   engine::ui::events.OnSound(rarity == UniversalRewardRarity::Legendary ? "interface/legendary"_inContent
                                                                         : "interface/reward"_inContent);
 }

@@ -4,9 +4,10 @@
 
 namespace Kelto::DialogueSystem {
 
-DESCRIBE(DialogueMessengerQuestMessageSender) { FIELD(_messengerView); }
+DESCRIBE(DialogueMessengerQuestMessageSender) { FIELD(_messengerView).Optional(); }
 
 void DialogueMessengerQuestMessageSender::OnCreate() {
+  if (!_messengerView) _messengerView = Get<DialogueMessengerView>();
   if (!_messengerView) return engine::LogError("Messenger View is Null!!!");
   _questController = Drav::EntryPoint::Get<Kelto::QuestSystem::QuestController>();
   _messengerView->OnPhraseAdvanced.Add(this, &DialogueMessengerQuestMessageSender::Send);

@@ -22,13 +22,19 @@ DESCRIBE(QuestViewUI) {
   FIELD(_ifInstanceNullSimulateStatus);
   FIELD(_icon).Optional();
   FIELD(_textName).Optional();
-  FIELDS(_textTarget, _textProgress, _addProgressToName, _addProgressToTarget, _ifMultiSetDescription,
-         _progressTextFormat, _sliderProgress);
+  FIELD(_textTarget).Optional();
+  FIELD(_textProgress).Optional();
+  FIELDS(_addProgressToName, _addProgressToTarget, _ifMultiSetDescription, _progressTextFormat);
+  FIELD(_sliderProgress).Optional();
   FIELD(_imageFillProgress).Optional();
   FIELD(_rewardUI);
   FIELD(_viewController).Optional();
 }
-DESCRIBE(ClaimableQuestViewUI) { FIELDS(_buttonClaim, _scenodeNotClaimed, _scenodeClaimed); }
+DESCRIBE(ClaimableQuestViewUI) {
+  FIELD(_buttonClaim);
+  FIELD(_scenodeNotClaimed).Optional();
+  FIELD(_scenodeClaimed).Optional();
+}
 
 void QuestViewStateController::Apply(QuestStatus status) {
   ViewStateController::Apply(status);
@@ -148,7 +154,7 @@ void QuestViewUI::UpdateStaticUI() {
     _icon->SetColor(engine::ui::Tint(_currentConfig->Color()));
   }
   if (_textName && !_addProgressToName) _textName->Show(_cachedName);
-  if (!_addProgressToTarget || ShowsDescription())
+  if (_textTarget && (!_addProgressToTarget || ShowsDescription()))
     _textTarget->Show(_cachedTarget.empty() || ShowsDescription() ? _cachedDescription : _cachedTarget);
   _rewardUI.Display(_currentConfig.get(), _controller.get());
   if (!_viewController) _viewController = Get<QuestViewStateController>();
@@ -188,9 +194,11 @@ void QuestViewUI::UpdateDynamicUI() {
                        _ifInstanceNullSimulateStatus == QuestStatus::CompletedWaitingReward;
   float progress = source ? source->Progress() : simulatesDone ? 1.f : 0.f;
   const bool counts = !sourceTarget.empty();
-  _textProgress->Object().SetActive(counts);
-  _sliderProgress->Object().SetActive(counts);
-  _sliderProgress->Set(progress);
+  if (_textProgress) _textProgress->Object().SetActive(counts);
+  if (_sliderProgress) {
+    _sliderProgress->Object().SetActive(counts);
+    _sliderProgress->Set(progress);
+  }
   if (_imageFillProgress) _imageFillProgress->SetFill(progress);
 }
 
@@ -232,8 +240,8 @@ void ClaimableQuestViewUI::UpdateButtonState() {
   bool isClaimed = false;
   _buttonClaim->SetInteractable(_controller && _controller->CanClaimReward(_currentConfig.get(), &isClaimed));
   isClaimed |= ShownStatus() == QuestStatus::Completed;  // also when the quest was removed for that
-  _scenodeNotClaimed->SetActive(!isClaimed);
-  _scenodeClaimed->SetActive(isClaimed);
+  if (_scenodeNotClaimed) _scenodeNotClaimed->SetActive(!isClaimed);
+  if (_scenodeClaimed) _scenodeClaimed->SetActive(isClaimed);
 }
 
 void ClaimableQuestViewUI::Claim() {

@@ -14,7 +14,8 @@ DESCRIBE(QuestViewUICreator) {
 DESCRIBE(QuestViewUICreatorAutoBySource) { FIELD(_source); }
 DESCRIBE(TemporaryQuestTimer) {
   FIELD(_config).Optional();  // a panel may choose it
-  FIELDS(_formatTime, _textTimer);
+  FIELD(_formatTime);
+  FIELD(_textTimer).Optional();
 }
 
 engine::Task<void> QuestViewUICreator::AsyncInit() {
@@ -130,6 +131,8 @@ void TemporaryQuestTimer::OnUpdateQuestTime(const std::string& uniqueID, int64_t
   if (_config && _config->UniqueID() == uniqueID) SetRemainedTime(seconds);
 }
 void TemporaryQuestTimer::SetRemainedTime(int64_t seconds) {
+  if (!_textTimer) _textTimer = Get<engine::ui::Text>();
+  if (!_textTimer) return;
   constexpr int64_t year = 365 * 86400;
   if (seconds > year) return _textTimer->Show("");  // it doesn't end
   _textTimer->Show(_formatTime.Format(Kelto::Utils::TimeFormatter::FormatTime(seconds)));

@@ -29,7 +29,9 @@ DESCRIBE(WheelOfFortuneControllerUI) {
   FIELDS(_spinDuration, _spinCurve, _visualSpinCount, _wheelRect, _wheelPointer, _autoRadius, _wheelRadius,
          _rotateToCenter, _slotOffset, _lineLength, _face, _slotsParent, _buttonFreeSpin, _buttonAdSpin,
          _buttonHardSpin, _scenodeTimerFreeSpin, _textTimerFreeSpin, _stringTimerFreeSpin, _scenodesBasic,
-         _scenodesPremium, _linesParent, _rewardUI);
+         _scenodesPremium);
+  FIELD(_linesParent).Optional();
+  FIELD(_rewardUI).Optional();
   METHOD(Leave);
 }
 DESCRIBE(WheelOfFortuneButtonOpenUI) { FIELDS(_button, _alert); }
@@ -105,15 +107,15 @@ void WheelOfFortuneControllerUI::TryInit() {
   _buttonFreeSpin->ButtonSpin().OnClick.Add(this, &WheelOfFortuneControllerUI::SpinFree);
   _buttonAdSpin->ButtonSpin().OnClick.Add(this, &WheelOfFortuneControllerUI::SpinForAdvert);
   _buttonHardSpin->ButtonSpin().OnClick.Add(this, &WheelOfFortuneControllerUI::SpinForCrystals);
-  _rewardUI->Init(*_controller);
+  if (_rewardUI) _rewardUI->Init(*_controller);
 }
 void WheelOfFortuneControllerUI::OnEnable() {
   BasePanel::OnEnable();
   _whileEnabled += UniversalReward::OnGiveOutReward.Add(this, [this] {
     // A reward from elsewhere must not change the sectors under a prize that is on its way.
-    if (IsSpinning() || (_rewardUI->IsShowed() && !_rewardUI->RewardIsReceived())) return;
+    if (IsSpinning() || (_rewardUI && _rewardUI->IsShowed() && !_rewardUI->RewardIsReceived())) return;
     Display(true);
-    _rewardUI->Hide();
+    if (_rewardUI) _rewardUI->Hide();
   });
 }
 void WheelOfFortuneControllerUI::OnDisable() {
@@ -123,7 +125,7 @@ void WheelOfFortuneControllerUI::OnDisable() {
 Drav::UI::BasePanel& WheelOfFortuneControllerUI::Open() {
   if (IsOpen()) return *this;
   TryInit();
-  _rewardUI->Hide();
+  if (_rewardUI) _rewardUI->Hide();
   BasePanel::Open();
   Display(false);
   return *this;
@@ -135,7 +137,7 @@ void WheelOfFortuneControllerUI::Close() {
 }
 void WheelOfFortuneControllerUI::Leave() {
   if (IsSpinning()) return;
-  if (_rewardUI->IsShowed() && !_rewardUI->RewardIsReceived()) _controller->GiveOutRewardsFromQueue();
+  if (_rewardUI && _rewardUI->IsShowed() && !_rewardUI->RewardIsReceived()) _controller->GiveOutRewardsFromQueue();
   Close();
 }
 
@@ -178,6 +180,7 @@ void WheelOfFortuneControllerUI::DisplaySlots() {
     rarities.push_back(slot.Rarity());
   });
   _face->Show(std::move(rarities), _isPremiumSpin);
+  if (!_linesParent) return;
   _linesParent->Fill<RectTransform>(count, [&](RectTransform& line, int i) {
     line.RebuildNow();
     line.SetSizeDelta({line.Width(), radius * _lineLength});
@@ -260,7 +263,9 @@ void WheelOfFortuneControllerUI::Spin() {
 }
 void WheelOfFortuneControllerUI::EndSpin() {
   _turn.Stop();
-  _rewardUI->Show(*_preparedGachaPool, _isPremiumSpin);
+  if (_rewardUI) return _rewardUI->Show(*_preparedGachaPool, _isPremiumSpin);
+  _controller->GiveOutRewardsFromQueue();
+  Display(true);
 }
 
 void WheelOfFortuneButtonOpenUI::OnStart() {

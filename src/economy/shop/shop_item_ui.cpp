@@ -9,7 +9,9 @@ using Utils::CollectionHelper;
 
 DESCRIBE(ShopItemComponentUI) {}
 DESCRIBE(ShopItemUIPurchaseButton) {
-  FIELDS(_button, _blocks, _colorEnoughCurrency, _colorNotEnoughCurrency, _iconCurrency, _textCurrencyCost);
+  FIELDS(_button, _blocks, _colorEnoughCurrency, _colorNotEnoughCurrency);
+  FIELD(_iconCurrency).Optional();
+  FIELD(_textCurrencyCost).Optional();
 }
 DESCRIBE(ShopItemCountdownUI) {
   FIELD(_blockRemainedTime).Optional();
@@ -58,7 +60,8 @@ void ShopItemUIPurchaseButton::Draw(ShopItem& item) {
   if (item.Payment().PaymentType() == ShopItemPaymentType::Currency) DisplayCurrency(item.Payment());
 }
 void ShopItemUIPurchaseButton::DisplayCurrency(const ShopItemPayment& payment) {
-  _iconCurrency->Show(payment.GetCurrencyIcon());
+  if (_iconCurrency) _iconCurrency->Show(payment.GetCurrencyIcon());
+  if (!_textCurrencyCost) return;
   _textCurrencyCost->Show(std::to_string(payment.CurrencyCost()));
   _textCurrencyCost->SetColor(payment.CanPay() ? _colorEnoughCurrency : _colorNotEnoughCurrency);
 }

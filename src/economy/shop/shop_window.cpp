@@ -8,7 +8,12 @@ namespace Kelto::ShopSystem {
 
 using engine::ui::RectTransform;
 
-DESCRIBE(ShopMainUIGroupButton) { FIELDS(_iconGroup, _textName, _notification, _scenodeAnimation); }
+DESCRIBE(ShopMainUIGroupButton) {
+  FIELD(_iconGroup).Optional();
+  FIELD(_textName).Optional();
+  FIELD(_notification).Optional();
+  FIELD(_scenodeAnimation).Optional();
+}
 DESCRIBE(ShopMainUIController) {
   FIELDS(_shopItemGroups, _defaultSelectedGroup, _parentGroupButtons, _tabs, _scrollRect, _scrollDuration,
          _minVisibleFractionToSelect);
@@ -17,10 +22,10 @@ DESCRIBE(ShopMainUIOpenGroupButton) { FIELDS(_group, _smoothScroll); }
 DESCRIBE(ShopGratitudeUI) {}
 
 void ShopMainUIGroupButton::Display(ShopItemGroup& group) {
-  _iconGroup->Show(group.Icon());
-  _textName->Show(group.Name());
-  _notification->OverrideShopItems(&group);
-  _scenodeAnimation->SetActive(group.HasParameterUI("ANIMATION_BUTTON_GROUP"));
+  if (_iconGroup) _iconGroup->Show(group.Icon());
+  if (_textName) _textName->Show(group.Name());
+  if (_notification) _notification->OverrideShopItems(&group);
+  if (_scenodeAnimation) _scenodeAnimation->SetActive(group.HasParameterUI("ANIMATION_BUTTON_GROUP"));
 }
 
 void ShopMainUIController::OnCreate() {

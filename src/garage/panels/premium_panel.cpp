@@ -30,7 +30,8 @@ DESCRIBE(PrivilegePremiumControllerUI) {
   METHOD(TrySave);
 }
 DESCRIBE(PrivilegeReactorUI) {
-  FIELDS(_type, _objectsIfGranted, _objectsIfNotGranted, _stringTimer, _timer, _textTimer);
+  FIELDS(_type, _objectsIfGranted, _objectsIfNotGranted, _stringTimer, _textTimer);
+  FIELD(_timer).Optional();
 }
 DESCRIBE(PrivilegePremiumOpenButtonUI) { FIELDS(_buttonOpen); }
 
@@ -148,11 +149,11 @@ void PrivilegeReactorUI::UpdateObjects() {
   bool active = _manager && _manager->IsPrivilegeActive(_type);
   Utils::CollectionHelper::SetActive(_objectsIfGranted, active);
   Utils::CollectionHelper::SetActive(_objectsIfNotGranted, !active);
-  _timer->SetActive(active);
+  if (_timer) _timer->SetActive(active);
   UpdateTimer();
 }
 void PrivilegeReactorUI::UpdateTimer() {
-  if (!_manager || !_timer->ActiveSelf()) return;
+  if (!_manager || !_timer || !_timer->ActiveSelf()) return;
   int64_t seconds = _manager->GetRemainedTime(_type);
   engine::FormatValue time = Utils::TimeFormatter::FormatTime(seconds);
   _textTimer->Show(seconds < 1 ? "" : _stringTimer.FormatWithArgs({&time, 1}));

@@ -15,7 +15,8 @@ using Drav::Garage::UI::UiGarageController;
 DESCRIBE(RewardChainSlotUIStateController) { DescribeStates(d); }
 DESCRIBE(RewardChainSlotUI) {
   FIELDS(_icon, _textTitle, _textDescription, _textDescriptionReward, _textProgress, _textProgressFormat,
-         _imageFillAmountProgress, _visual, _stateController);
+         _imageFillAmountProgress, _visual);
+  FIELD(_stateController).Optional();
   METHOD(Tap);
 }
 DESCRIBE(RewardChainSlotUIArrows) { FIELDS(_slotUI, _arrows, _activeColor, _inactiveColor); }
@@ -51,7 +52,7 @@ void RewardChainSlotUI::Display(RewardChainController& controller, const RewardC
   _status = indexSlot < chain->currentSlotIndex   ? RewardChainSlotStatus::Claimed
             : indexSlot > chain->currentSlotIndex ? RewardChainSlotStatus::Locked
                                                   : chain->currentSlotStatus;
-  _stateController->Apply(_status);
+  if (_stateController) _stateController->Apply(_status);
   OnDisplay();
 }
 void RewardChainSlotUI::Tap() {

@@ -33,9 +33,11 @@ TEST_CASE("who presses everything in the town twice still has his job, his money
       const char* where = Loader::Instance().IsLoading() ? "on the way out of" : "in";
       return fmt::format("{} {} {}", job ? job->UniqueID() : "nothing", where, content.ActiveScene());
     };
-    // The answer to a question is read.
+    // The answer to a question is read, and so is the one that gives the job up.
     player.Spares = [](const ui::Button& button) {
-      return button.Object().Name == "buttonAccept" || button.Object().GetInParents<DialogSystem::UI::DialogSubPanel>();
+      return button.Object().Name == "buttonAccept" ||
+             button.Object().GetInParents<DialogSystem::UI::DialogSubPanel>() ||
+             (button.Label() && button.Label()->Shown() == Translate("dialogue_give_up"));
     };
     if (byFinger) player.Click = &Testing::HastyPlayer::Finger;
     player.Wait(3);

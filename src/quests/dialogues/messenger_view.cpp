@@ -11,9 +11,13 @@ DESCRIBE(DialogueViewStateController) {
   DescribeStates(d);
   FIELD(m_Look);
 }
-DESCRIBE(DialogueMessengerResponseButton) { FIELDS(_textResponse, _view); }
+DESCRIBE(DialogueMessengerResponseButton) {
+  FIELD(_textResponse);
+  FIELD(_view).Optional();
+}
 DESCRIBE(DialogueMessengerView) {
-  FIELDS(_useNameOnlyTopMessage, _useFastSendingIfDisable, _messageProtoform, _playerMessageProtoform,
+  FIELD(_playerMessageProtoform).Optional();
+  FIELDS(_useNameOnlyTopMessage, _useFastSendingIfDisable, _messageProtoform,
          _parentMessages, _scroll);
   FIELDS(_responseButtonProtoform, _parentResponses, _responseButtonHeight, _minHeightPanelResponses,
          _durationDelayShowResponses, _durationDelayHideResponses, _durationShowResponses, _durationHideResponses,
@@ -32,7 +36,7 @@ void DialogueMessengerResponseButton::OnCreate() {
 void DialogueMessengerResponseButton::Setup(DialogueResponseConfig& response) {
   _currentResponse = response;
   _textResponse->Show(response.ResponseLabel());
-  _view->Apply(response.ViewType());
+  if (_view) _view->Apply(response.ViewType());
 }
 
 void DialogueMessengerView::Init() {
@@ -97,7 +101,7 @@ DialogueMessengerMessage& DialogueMessengerView::TakeMessage(bool ofPlayer) {
     message->Object().SetActive(true);
     return *message;
   }
-  const auto& protoform = ofPlayer ? _playerMessageProtoform : _messageProtoform;
+  const auto& protoform = ofPlayer && _playerMessageProtoform ? _playerMessageProtoform : _messageProtoform;
   auto& message = engine::world.Instantiate(*protoform, _parentMessages.get());
   message.Object().SetActive(true);
   return message;
