@@ -136,13 +136,13 @@ void NumberPlateRewardView::Initialize(BaseRewardData& data) {
 
 static std::string_view TemplateFor(const BaseRewardData& data) {
   static const std::pair<const std::type_info&, const char*> templates[] = {
-      {typeid(IntRewardData), "rewards/RewardViewInt"_inContent},
-      {typeid(VehicleRewardData), "rewards/VehicleRewardView"_inContent},
-      {typeid(TuningRewardData), "rewards/TuningRewardView"_inContent},
-      {typeid(NoAdsRewardData), "rewards/NoAdsRewardView"_inContent},
-      {typeid(ShopItemRewardData), "rewards/ShopItemRewardView"_inContent},
-      {typeid(RewardData), "rewards/RewardView"_inContent},
-      {typeid(NumberPlateRewardData), "rewards/NumberPlateRewardView"_inContent}};
+      {typeid(IntRewardData), "UniversalRewardPanel/RewardViewInt"_inContent},
+      {typeid(VehicleRewardData), "UniversalRewardPanel/VehicleRewardView"_inContent},
+      {typeid(TuningRewardData), "UniversalRewardPanel/TuningRewardView"_inContent},
+      {typeid(NoAdsRewardData), "UniversalRewardPanel/NoAdsRewardView"_inContent},
+      {typeid(ShopItemRewardData), "UniversalRewardPanel/ShopItemRewardView"_inContent},
+      {typeid(RewardData), "UniversalRewardPanel/RewardView"_inContent},
+      {typeid(NumberPlateRewardData), "UniversalRewardPanel/NumberPlateRewardView"_inContent}};
   auto* won = dynamic_cast<const RewardData*>(&data);
   if (won && won->Reward.As<RewardVehicle>()) return "rewards/car won"_inContent;  // needs more room
   for (auto& [type, address] : templates)

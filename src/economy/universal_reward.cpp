@@ -140,7 +140,7 @@ void UniversalReward::Run() {
 UniversalRewardPanel* UniversalReward::Panel() { return engine::world.FindFirst<UniversalRewardPanel>(); }
 UniversalRewardPanel* UniversalReward::MakePanel() {
   if (UniversalRewardPanel* known = Panel()) return known;
-  engine::SceneObject* canvas = engine::content.New("rewards/Canvas_UniversalReward"_inContent);
+  engine::SceneObject* canvas = engine::content.New("UniversalRewardPanel/Canvas_UniversalReward"_inContent);
   if (!canvas) return nullptr;
   canvas->Persist();  // what is on the screen stays there when the scene changes
   return Panel();
