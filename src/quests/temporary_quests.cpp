@@ -113,8 +113,7 @@ bool TemporaryQuestController::TryCreateTemporaryQuest(TemporaryQuestsConfig* co
 }
 
 void TemporaryQuestController::RemoveTemporaryQuests(const std::string& uniqueID) {
-  for (const auto& quest : _controller->FindAllQuestsBySource(uniqueID))
-    _controller->TryClaimReward(quest.get(), true);
+  for (const auto& quest : _controller->FindAllQuestsBySource(uniqueID)) _controller->TryClaimReward(quest.get(), true);
   _controller->RemoveAllQuestsBySource(uniqueID);
 }
 

@@ -15,12 +15,17 @@ std::string TesselChat::ChatServerAddress() {
 
 namespace TesselChat::Attributes {
 
+engine::Task<bool> ChatAttributesApi::TryInit() {
+  co_await engine::Until([] { return Drav::RegionConnector::Instance().IsInitialized(); });
+  co_return true;
+}
+
 engine::Task<bool> ChatAttributesApi::SaveUserAttribute(std::string userId, std::string key, std::string value) {
   return SendPostRequest(Content({{"userId", userId}, {"key", key}, {"value", value}}));
 }
 
 engine::Task<bool> ChatAttributesApi::SendPostRequest(engine::JsonValue jsonData) {
-  co_await engine::Until([] { return Drav::RegionConnector::Instance().IsInitialized(); });
+  co_await TryInit();
   engine::HttpRequest request{ChatServerAddress() + URL_SUFFIX + "/user/attribute",
                               "POST",
                               engine::WriteJson(jsonData),

@@ -18,7 +18,8 @@ struct ChatAttributesConsts {
 
 class ChatAttributesApi {
  public:
-  // Once the region is known. True: the chat has it.
+  static engine::Task<bool> TryInit();  // waits until the region is known
+  // True: the chat has it.
   static engine::Task<bool> SaveUserAttribute(std::string userId, std::string key, std::string value);
 
  private:

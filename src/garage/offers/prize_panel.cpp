@@ -16,8 +16,8 @@ DESCRIBE(PrizeSaves) {
   FIELD(currentIndexSlot).As("cIS");
 }
 DESCRIBE(PrizePanel) {
-  FIELDS(_canvas, _rewards, _reverseSlotsOrder, _slotsParent, _hideTimerIfHasAvailableRewards, _timer,
-         _textTimer, _timerString, _resetInterval, _closeAfterShowedAd);
+  FIELDS(_canvas, _rewards, _reverseSlotsOrder, _slotsParent, _hideTimerIfHasAvailableRewards, _timer, _textTimer,
+         _timerString, _resetInterval, _closeAfterShowedAd);
 }
 DESCRIBE(ButtonRewardPrize) { FIELDS(_notification, _timer, _textTimer); }
 

@@ -76,8 +76,7 @@ MapQuestConfig* MapQuestController::FindConfig(const std::string& uniqueID) cons
 
 bool MapQuestController::IsQuestAvailableForList(const MapQuestConfig& config) const {
   if (HasQuestCooldown(&config)) return false;
-  return config.IsAlwaysOffered() ||
-         !std::ranges::count(_lastQuests, config.UniqueID());  // earlier versions noted all
+  return config.IsAlwaysOffered() || !std::ranges::count(_lastQuests, config.UniqueID());  // earlier versions noted all
 }
 bool MapQuestController::CheckAvailableQuest(const MapQuestConfig* config) const {
   return config && std::ranges::any_of(_availableQuests, [=](const auto& known) { return known == config; });
@@ -118,7 +117,8 @@ void MapQuestController::SetQuestCooldown(MapQuestConfig* config, int64_t second
   SaveData();
 }
 void MapQuestController::RemoveQuestCooldown(MapQuestConfig* config) {
-  if (!config || !std::erase_if(_mapQuestCooldownDatas, [=](const auto& data) { return data.uniqueID == config->UniqueID(); }))
+  if (!config ||
+      !std::erase_if(_mapQuestCooldownDatas, [=](const auto& data) { return data.uniqueID == config->UniqueID(); }))
     return;
   UpdateAvailableQuests(false);
   OnChangeQuestCooldown(*config);

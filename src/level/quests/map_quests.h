@@ -97,7 +97,7 @@ class MapQuestController : public engine::Component, public Drav::IInitializable
   engine::Task<void> ShowEndAlert(std::string reward);
 
   engine::Ref<ListMapQuestConfigs> _allMapQuestConfigs;
-  int _maxAvailableQuests = -1;                                                        // -1: any number
+  int _maxAvailableQuests = -1;                                                       // -1: any number
   UniversalStringFormat _startQuestTitleAlert, _startQuestAdditionalAlert;            // {0}: the quest
   UniversalStringFormat _endSuccessQuestTitleAlert, _endSuccessQuestAdditionalAlert;  // {0}: the reward
   engine::Ref<QuestController> _controller;

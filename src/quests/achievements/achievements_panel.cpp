@@ -11,8 +11,8 @@ using Kelto::QuestSystem::QuestViewUI;
 DESCRIBE(ButtonFilterData) { FIELDS(icon, title, filter); }
 DESCRIBE(AchievementButtonFilterUI) { FIELDS(_button, _textTitle); }
 DESCRIBE(AchievementsControllerUI) {
-  FIELDS(_protoformQuestViewUI, _parentQuestViewsUI, _parentPoolUI, _protoformButtonFilterUI,
-         _parentButtonsFilterUI, _buttonFilterDatas);
+  FIELDS(_protoformQuestViewUI, _parentQuestViewsUI, _parentPoolUI, _protoformButtonFilterUI, _parentButtonsFilterUI,
+         _buttonFilterDatas);
   FIELDS(_iconSelectedFilter, _textSelectedFilter, _empty, m_ScrollRect);
 }
 

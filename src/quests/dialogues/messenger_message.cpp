@@ -9,10 +9,9 @@ using Kelto::Utils::TextHelper;
 
 DESCRIBE(DialogueMessengerMessage) {
   FIELD(_imageAvatar).Optional();
-  FIELDS(_textMessageContent, _startMessageAlignment, _messageAlignment, _rectTransformBackground, _view,
-         _startMessage, _clampMessageToMaxWidth, _minHeight, _minWidth, _maxWidth, _messageVerticalPadding,
-         _backgroundAddSize, _messageTextPadding, _durationSetSize, _durationSetText, _delaySetText, _easeSetSize,
-         _easeSetText);
+  FIELDS(_textMessageContent, _startMessageAlignment, _messageAlignment, _rectTransformBackground, _view, _startMessage,
+         _clampMessageToMaxWidth, _minHeight, _minWidth, _maxWidth, _messageVerticalPadding, _backgroundAddSize,
+         _messageTextPadding, _durationSetSize, _durationSetText, _delaySetText, _easeSetSize, _easeSetText);
 }
 
 void DialogueMessengerMessage::KillTweens() {

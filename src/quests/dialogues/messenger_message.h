@@ -18,6 +18,7 @@ class DialogueMessengerMessage : public engine::Component {
   void SetText(const std::string& targetText, engine::ui::Align alignment, bool instantSize, bool instantText,
                bool clampMessageToMaxWidth, std::function<void()> onEnd);
   void KillTweens();
+  bool IsAnimating() const { return _size.Playing() || _typing.Playing(); }
   DialoguePhraseConfig* CurrentConfig() const { return _currentConfig.get(); }
 
   engine::Vec2 GetTextSize(const std::string& text);

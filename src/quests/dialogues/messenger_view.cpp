@@ -17,8 +17,7 @@ DESCRIBE(DialogueMessengerResponseButton) {
 }
 DESCRIBE(DialogueMessengerView) {
   FIELD(_playerMessageProtoform).Optional();
-  FIELDS(_useNameOnlyTopMessage, _useFastSendingIfDisable, _messageProtoform,
-         _parentMessages, _scroll);
+  FIELDS(_useNameOnlyTopMessage, _useFastSendingIfDisable, _messageProtoform, _parentMessages, _scroll);
   FIELDS(_responseButtonProtoform, _parentResponses, _responseButtonHeight, _minHeightPanelResponses,
          _durationDelayShowResponses, _durationDelayHideResponses, _durationShowResponses, _durationHideResponses,
          _durationShowCanvasGroupResponses, _durationHideCanvasGroupResponses, _panelMessages, _panelResponses,

@@ -31,8 +31,12 @@ static std::string FaultOf(const engine::HttpAnswer& answer) {
 }
 
 bool LeaderboardApi::IsInited() { return !_testUrl.empty() || Drav::RegionConnector::Instance().IsInitialized(); }
-engine::Task<std::string> LeaderboardApi::BaseUrl() {
+engine::Task<bool> LeaderboardApi::TryInit() {
   co_await engine::Until(&IsInited);
+  co_return true;
+}
+engine::Task<std::string> LeaderboardApi::BaseUrl() {
+  co_await TryInit();
   co_return _testUrl.empty() ? TesselChat::ChatServerAddress() + URL_SUFFIX : _testUrl;
 }
 bool LeaderboardApi::UseMockData() { return _testUrl.empty() && Kiv::GameSettings::LeaderboardUseMockData(); }

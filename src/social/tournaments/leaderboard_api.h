@@ -13,7 +13,8 @@ class LeaderboardApi {
     std::optional<LeaderboardEntry> Entry;  // none in an answer: he has no points there
   };
 
-  static bool IsInited();  // a region is connected; requests wait for that
+  static bool IsInited();               // a region is connected
+  static engine::Task<bool> TryInit();  // waits for that, as all requests do
 
   // True: the service has it.
   static engine::Task<bool> SetLeaderboardResult(std::string leaderboardName, std::string userName, std::string userId,
