@@ -21,7 +21,7 @@ DESCRIBE(MapQuestWorldBase) { FIELDS(_objectsToActivate, _objectsToDeactivate, _
 DESCRIBE(MapQuestEntryPoint) {
   FIELD(_mapQuestConfig);
   FIELD(_textQuestName).Optional();
-  FIELD(m_TextReward).Optional();
+  FIELD(_textReward).Optional();
   FIELD(_spriteRendererResizers).Optional();
 }
 DESCRIBE(QuestMinimapAutoNavigation) { FIELDS(_overrideColor, _overridedColor); }
@@ -142,8 +142,8 @@ void MapQuestEntryPoint::UpdateVisual() {
   const QuestConfig* quest = Quest();
   UpdateMinimapObject(*quest, quest->Name());
   if (_textQuestName) _textQuestName->Show(quest->Name());
-  if (m_TextReward)
-    m_TextReward->Show(_mapQuestConfig->StartsHere() ? quest->GetRewardText(true) : engine::Translate("garage_alone"));
+  if (_textReward)
+    _textReward->Show(_mapQuestConfig->StartsHere() ? quest->GetRewardText(true) : engine::Translate("garage_alone"));
   if (_spriteRendererResizers) {
     _spriteRendererResizers->Show(quest->IconWorld());
     _spriteRendererResizers->SetColor(engine::ui::Tint(quest->ColorWorld()));

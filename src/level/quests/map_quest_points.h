@@ -68,7 +68,7 @@ class MapQuestEntryPoint : public MapQuestWorldBase, public Kelto::InteractionSy
   void UpdateEntryPoint();
   void UpdateVisual();
   engine::Ref<MapQuestConfig> _mapQuestConfig;
-  engine::Ref<engine::ui::Text> _textQuestName, m_TextReward;
+  engine::Ref<engine::ui::Text> _textQuestName, _textReward;
   engine::Ref<engine::ui::Image> _spriteRendererResizers;  // the quest's picture
 };
 
