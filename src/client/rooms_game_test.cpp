@@ -104,7 +104,7 @@ const std::string TakeFirstCar =
     "click buttonPause; click buttonChangeCar; wait 2; click buttonSelect; wait 1; recover 30;";
 const std::string TakeSecondCar =
     "click buttonPause; click buttonChangeCar; click buttonNext; wait 2; click buttonSelect; wait 1; recover 30;";
-const std::string Follow = 
+const std::string Follow =
     "hold T 0.1; click chat_navigation_private; try minimizedActions; wait 1; click menu; wait 1; click *Join 20;";
 const std::string Remove = "recover 20; hold Tab 0.1; click buttonAction; click chat_kick; wait 1; hold Escape 0.1;";
 
