@@ -247,11 +247,9 @@ bool RoomServerView::Expired(int64_t now) const {
 }
 
 Common::Allowance& RoomServerView::ShareOf(const PlayerServerView& sender) {
-  std::erase_if(m_Shares, [&](auto& share) {
-    const bool isAsGoodAsNew = share.second.FullAgain() <= engine::loop.Time.Real;
-    return isAsGoodAsNew || share.first == engine::Seats::ProxyAddress;  // whose players share nothing
-  });
-  return m_Shares.try_emplace(m_Server.Intake.AddressOf(sender.ClientId), Limits::RelayingOfAddress).first->second;
+  const std::string address = m_Server.Intake.AddressOf(sender.ClientId);
+  if (address == engine::Seats::ProxyAddress) m_Shares.erase(address);  // a proxy may hide many homes behind it
+  return m_Shares.try_emplace(address, Limits::RelayingOfAddress).first->second;
 }
 
 bool RoomServerView::Relay(const PlayerServerView& sender, const EncodedCommand& command, bool mayBeOwed) {
@@ -266,6 +264,7 @@ bool RoomServerView::Relay(const PlayerServerView& sender, const EncodedCommand&
 }
 
 void RoomServerView::TellWhatIsLate() {
+  std::erase_if(m_Shares, [](auto& share) { return share.second.FullAgain() <= engine::loop.Time.Real; });
   if (std::exchange(AreScoresLate, false)) SendToAll(ServerNetworkPeer::RoomEventPropertiesChanged(CustomProperties));
   for (PlayerServerView* player : Players) {
     const auto calls = std::exchange(player->LateCalls, {});
