@@ -256,7 +256,7 @@ void LevelManager::VehicleMoveTo(const engine::Vec3& position, const engine::Qua
   SelectedVehicle->ResetVehicleTo(position, rotation);
   // Somebody may stand there. Whoever carries an event's cargo is solid again as soon as nobody is inside his car.
   if (auto* passive = LevelRoomManager ? LevelRoomManager->TryGetModule<LocalPlayerPassiveMode>() : nullptr)
-    passive->SetPassiveMode({.IsOn = true, .DisableAfterSeconds = 1});
+    passive->SetPassiveMode({.isOn = true, .disableAfterSeconds = 1});
 }
 
 void LevelManager::Repair(bool smoothMeshRestore, bool moveCarWhileRestoring, bool restoreEngineFuel,

@@ -60,7 +60,7 @@ engine::Task<void> LocalPlayerPassiveMode::InitializeAsync(LevelRoomManager& man
   m_LocalVehicle = creator->LocalVehicle;
   m_CurrentUserId = m_LocalVehicle->OwnerUserId();
   SetPassiveMode(
-      {.IsOn = true, .DisableAfterSeconds = PASSIVE_MODE_SECONDS_OFF_AFTER_LAUNCH, .DisableAfterCollision = true});
+      {.isOn = true, .disableAfterSeconds = PASSIVE_MODE_SECONDS_OFF_AFTER_LAUNCH, .disableAfterCollision = true});
 
   auto* tracker = engine::world.FindFirst<VehicleManagment::VehicleCollisionTracker>();
   if (!tracker) co_return NetworkLogger::LogError("[LocalPlayerPassiveMode] Failed: m_CollisionTracker is null");
@@ -79,17 +79,17 @@ engine::Task<void> LocalPlayerPassiveMode::InitializeAsync(LevelRoomManager& man
 
 void LocalPlayerPassiveMode::SetPassiveMode(const Request& request) {
   if (!m_LocalVehicle) return;  // it is still being made
-  const int seconds = request.IsOn ? request.DisableAfterSeconds : request.DelaySeconds;
+  const int seconds = request.isOn ? request.disableAfterSeconds : request.delaySeconds;
   m_EndsAtCollision.reset();
-  if (request.DisableAfterCollision && seconds > 0) m_EndsAtCollision = request;
+  if (request.disableAfterCollision && seconds > 0) m_EndsAtCollision = request;
   SendEvents(request, m_ActivePassiveModeCts.Restart()).Detach();
 }
 
 engine::Task<void> LocalPlayerPassiveMode::SendEvents(Request request, engine::CancelToken token) {
-  if (request.DelaySeconds > 0) co_await engine::Delay(request.DelaySeconds, engine::Clock::Game, token);
-  Raise(request.IsOn, request);
-  if (request.DisableAfterSeconds == 0) co_return;
-  co_await engine::Delay(request.DisableAfterSeconds, engine::Clock::Game, token);
+  if (request.delaySeconds > 0) co_await engine::Delay(request.delaySeconds, engine::Clock::Game, token);
+  Raise(request.isOn, request);
+  if (request.disableAfterSeconds == 0) co_return;
+  co_await engine::Delay(request.disableAfterSeconds, engine::Clock::Game, token);
   Raise(false, request);
 }
 
@@ -101,8 +101,8 @@ void LocalPlayerPassiveMode::OnCollision() {
 }
 
 void LocalPlayerPassiveMode::Raise(bool isOn, const Request& request) const {
-  GameplayEvents::InvokeVehiclePassiveMode(m_CurrentUserId, isOn, request.Transparency,
-                                           request.TransparencyForOtherPlayers);
+  GameplayEvents::InvokeVehiclePassiveMode(m_CurrentUserId, isOn, request.transparency,
+                                           request.transparencyForOtherPlayers);
 }
 
 }  // namespace Drav::Multiplayer::Client::Gameplay::Room

@@ -27,18 +27,18 @@ class LocalPlayerPassiveMode : public engine::Component, public ILevelRoomModule
   CLASS(LocalPlayerPassiveMode, engine::Component)
  public:
   struct Request {
-    bool IsOn = true, Transparency = true, TransparencyForOtherPlayers = true;
-    uint8_t DisableAfterSeconds = 0, DelaySeconds = 0;
-    bool DisableAfterCollision = false;
+    bool isOn = true, transparency = true, transparencyForOtherPlayers = true;
+    uint8_t disableAfterSeconds = 0, delaySeconds = 0;
+    bool disableAfterCollision = false;
   };
   engine::Task<void> InitializeAsync(LevelRoomManager& manager) override;
   void SetPassiveMode(const Request& request);  // replaces the one before
-  void AdShow() { SetPassiveMode({.IsOn = true}); }
+  void AdShow() { SetPassiveMode({.isOn = true}); }
   void EndAfter(uint8_t seconds) {
-    SetPassiveMode({.IsOn = false, .DelaySeconds = seconds, .DisableAfterCollision = true});
+    SetPassiveMode({.isOn = false, .delaySeconds = seconds, .disableAfterCollision = true});
   }
   void AdClose() { EndAfter(PASSIVE_MODE_SECONDS_OFF_AFTER_CLOSE_AD); }
-  void LowriderGameStart() { SetPassiveMode({.IsOn = true, .Transparency = false}); }
+  void LowriderGameStart() { SetPassiveMode({.isOn = true, .transparency = false}); }
   void LowriderGameEnd() { EndAfter(PASSIVE_MODE_SECONDS_OFF_AFTER_EXIT_LOWRIDER); }
   void OnCollision();
 

@@ -47,20 +47,20 @@ void RoomMamager::CmdClientRoomEventObjectInstantiate(const RoomObjectServerInfo
   if (TryGetRoomObjectViewByViewId(object.ViewId))
     return NetworkLogger::LogWarning("CmdClientRoomEventObjectInstantiate, viewId {} already instantiated, ignoring..",
                                      object.ViewId);
-  ResponceInstantiateRoomObject made = LoacalInstantiateRoomObject(owner, object);
+  ResponceInstantiateRoomObject made = LoacalInstantiateRoomObjectAsync(owner, object);
   auto waiting = m_WaitingInstantiateIds.find(object.InstantiateId);
   if (waiting != m_WaitingInstantiateIds.end() && owner == m_Networker.Client->LocalPlayer) waiting->second = made;
 }
 
-ResponceInstantiateRoomObject RoomMamager::LoacalInstantiateRoomObject(PlayerPointer owner,
-                                                                       const RoomObjectServerInfo& object) {
+ResponceInstantiateRoomObject RoomMamager::LoacalInstantiateRoomObjectAsync(PlayerPointer owner,
+                                                                            const RoomObjectServerInfo& object) {
   const ObjectSourceData& source = object.SourceData;
   if (!source.IsValid()) return {{}, ResponseCode::DataNotValid};
   // The path comes from another player: it names a template for room objects, and never a file.
   const engine::SceneObject* prototype =
       engine::content.Has(source.Path) ? engine::content.FindTemplate(source.Path) : nullptr;
   if (!prototype || !prototype->Get<View>()) {
-    NetworkLogger::LogError("[LoacalInstantiateRoomObject] No template for a room object: {}", source.Path);
+    NetworkLogger::LogError("[LoacalInstantiateRoomObjectAsync] No template for a room object: {}", source.Path);
     return {{}, ResponseCode::ProtoformNotFound};
   }
   DestroyEarlierObject(*owner, source.Path);
@@ -110,10 +110,10 @@ void RoomMamager::CmdClientRoomObjectStream(const std::vector<SerializeViewData>
   for (const SerializeViewData& state : viewData) {
     View* view = TryGetRoomObjectViewByViewId(state.ViewId);
     if (!view || view->IsMine()) continue;
-    m_StreamRead.Deserialize(state.Data);
-    view->DeserializeView(m_StreamRead);
+    StreamRead.Deserialize(state.Data);
+    view->DeserializeView(StreamRead);
   }
-  m_StreamRead.Clear();
+  StreamRead.Clear();
 }
 
 void RoomMamager::RPC(View& view, std::string_view methodName, RPCTarget target, std::vector<Value> parameters) {

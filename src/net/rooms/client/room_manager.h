@@ -63,14 +63,15 @@ class RoomMamager {
   void DestroyAll();                                       // the room is left
 
  private:
-  ResponceInstantiateRoomObject LoacalInstantiateRoomObject(PlayerPointer owner, const RoomObjectServerInfo& object);
+  ResponceInstantiateRoomObject LoacalInstantiateRoomObjectAsync(PlayerPointer owner,
+                                                                 const RoomObjectServerInfo& object);
   void DestroyEarlierObject(const PlayerClientView& owner, const std::string& path);
 
   Bootstrap::Networker& m_Networker;
   std::map<int32_t, engine::Ref<View>> m_RoomObjectViews;
   std::map<int32_t, ResponceInstantiateRoomObject>
       m_WaitingInstantiateIds;  // by instantiate id; Code None: no answer yet
-  Common::NetworkStream m_StreamRead{false};
+  Common::NetworkStream StreamRead{false};
 };
 
 }  // namespace Drav::Multiplayer::Client::Rooms
