@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cstdint>
-#include <deque>
+#include <list>
 #include <optional>
 #include <set>
 #include <string>
@@ -98,7 +98,7 @@ template <class Work> class FairQueue {
   struct Line {  // of one connection
     double Cost = 0;
     bool IsAtWork = false;
-    std::deque<Work> Waiting;
+    std::list<Work> Waiting;
   };
   struct Address {
     double Cost = 0, LastCost = 0;  // the latter of the connection that was served last

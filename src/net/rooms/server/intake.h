@@ -1,6 +1,6 @@
 #pragma once
-// Where the calls of clients enter the game server. They wait in a fair queue, and each frame works on them for a
-// while: whoever sends much delays himself first, then the others at his address, and nobody else.
+// The calls of clients enter the game server here. They wait in a fair queue, and each frame works on them for a while.
+// So a client who sends much delays himself first, then the others at his address, and nobody else.
 #include <optional>
 #include <unordered_map>
 

@@ -25,8 +25,8 @@ class PlayerServerView {
   PropertyContainer CustomProperties;  // without his names
   Lobbies::LobbyServerView& Lobby;
   Rooms::RoomServerView* Room = nullptr;
-  // While the others in his room have yet to be told of his properties: the calls that come after these, as another car
-  // takes its look from them.
+  // His calls that wait while the others in his room still lack his newest properties: another car takes its look from
+  // these. None: they lack nothing.
   std::optional<std::vector<EncodedCommand>> LateCalls;
   uint64_t KnownRoomList = 0;  // the number of the last one that he was sent
 
