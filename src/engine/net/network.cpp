@@ -96,7 +96,8 @@ void NetworkServer::Receive() {
         OnConnected(event.Connection);
         break;
       case TransportEvent::Kind::Call:
-        if (IsConnected(event.Connection)) Handle(m_Handlers[event.Call], event.Call, event.Connection, event.Content);
+        if (IsConnected(event.Connection))
+          Handle(m_Handlers[event.Call], event.Call, event.Connection, std::move(event.Content));
         break;
       case TransportEvent::Kind::Closed:
         if (m_Connections.erase(event.Connection)) OnDisconnected(event.Connection, event.Reason);

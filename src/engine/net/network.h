@@ -18,7 +18,7 @@ inline double TicksToTime(uint32_t tick) { return tick / TicksPerSecond; }
 
 class NetworkServer {
  public:
-  using Handler = std::function<void(ConnectionId, std::span<const uint8_t>)>;
+  using Handler = std::function<void(ConnectionId, Bytes)>;
   explicit NetworkServer(std::unique_ptr<ServerTransport> transport);
 
   Event<ConnectionId> OnConnected;

@@ -9,8 +9,8 @@ Intake::Intake(engine::NetworkServer& network) : m_Network(network) {
   network.OnDisconnected.Add(
       [this](ConnectionId client, const std::string&) { m_Queue.Add(AddressOf(client), client, {}); });
   for (int call = 0; call <= UINT8_MAX; ++call)  // calls that nobody serves wait, too, as each is a line in the log
-    network.On(engine::CallId(call), [this, call](ConnectionId client, std::span<const uint8_t> content) {
-      Add(client, engine::CallId(call), content);
+    network.On(engine::CallId(call), [this, call](ConnectionId client, engine::Bytes content) {
+      Add(client, engine::CallId(call), std::move(content));
     });
 }
 
@@ -26,12 +26,12 @@ std::string Intake::AddressOf(ConnectionId client) const {
   return found == m_Clients.end() ? "" : found->second.Address;
 }
 
-void Intake::Add(ConnectionId client, engine::CallId call, std::span<const uint8_t> content) {
+void Intake::Add(ConnectionId client, engine::CallId call, engine::Bytes content) {
   Client& sender = m_Clients.at(client);
   if (sender.IsDismissed) return;
   sender.WaitingBytes += sizeof(Call) + content.size();
   if (sender.WaitingBytes > Limits::MaxWaiting) return Dismiss(client, "asks too much");
-  m_Queue.Add(sender.Address, client, {call, {content.begin(), content.end()}});
+  m_Queue.Add(sender.Address, client, {call, std::move(content)});
 }
 
 void Intake::Run(ConnectionId client, const Call& call) {

@@ -28,7 +28,7 @@ class Intake {
  private:
   struct Call {
     std::optional<engine::CallId> Id;  // none: the connection has ended
-    Nox::Serialization::Bytes Content;
+    engine::Bytes Content;
   };
   struct Client {
     std::string Address;
@@ -36,7 +36,7 @@ class Intake {
     size_t WaitingBytes = 0;
     bool IsDismissed = false;  // nothing more is done for him
   };
-  void Add(ConnectionId client, engine::CallId call, std::span<const uint8_t> content);
+  void Add(ConnectionId client, engine::CallId call, engine::Bytes content);
   void Run(ConnectionId client, const Call& call);
   void Dismiss(ConnectionId client, const char* why);
 
