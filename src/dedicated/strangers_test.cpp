@@ -465,7 +465,7 @@ TEST_CASE("a new room is in the list, whatever 400 strangers make, and a full on
   Server server("kerbside-server", s_RoomsPort);
   std::deque<Driver> strangers;
   for (int i = 0; i < 400; ++i) {
-    Driver& he = strangers.emplace_back(fmt::format("stranger {}", i));
+    Driver& he = strangers.emplace_back(fmt::format("stranger {}", i), 2 + i % 2);
     for (int k = 0; k < 4; ++k) {
       RoomOptions options = Testing::UsualRoom(fmt::format("{:_<31}{}", he.As.ChatId, k));
       options.Name = std::string(128, 'x');

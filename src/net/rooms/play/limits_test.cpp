@@ -315,7 +315,23 @@ TEST_CASE("rooms that nobody plays in are few, small and soon gone, and the list
   play.Run(0.1);
   CHECK(!play.ServerRoom("padded"));
 
-  for (int i = 0; i < 220; ++i) play.AddStranger();
+  Player& carl = play.AddInLobby("carl");
+  play.Result(carl.Net.CreateRoomAsync(play.Room("carl's")));
+  play.Network.From = "10.0.0.2";
+  BareClient& flood = play.AddStranger();
+  for (int i = 0; i < 600; ++i) {
+    const BareClient as(nullptr, fmt::format("maker{}", i));
+    flood.Send(Batch({as.JoinLobby(), as.Create(UsualRoom(as.ChatId))}));
+    play.Run(0.01);
+  }
+  CHECK(play.ServerRooms() == Server::Limits::MaxEmptyRoomsOfAddress + 2);
+  CHECK(play.Enter(carl, "carl's"));
+  play.Result(carl.Net.LeaveRoomAsync());
+
+  for (int i = 0; i < 220; ++i) {
+    play.Network.From = fmt::format("10.0.1.{}", i / 15);
+    play.AddStranger();
+  }
   for (auto& he : play.Strangers) {
     he->Send(he->JoinLobby());
     for (char room : {'a', 'b', 'c'}) {

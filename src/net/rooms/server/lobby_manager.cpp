@@ -116,16 +116,25 @@ void LobbyMamager::ServerDisconectPlayer(PlayerServerView& player) {
   player.Lobby.RemovePlayer(player);
 }
 
-void LobbyMamager::MakeWayForRoom() {
-  size_t empty = 0;
-  RoomServerView* oldest = nullptr;
+void LobbyMamager::MakeWayForRoom(const std::string& makersAddress) {
+  struct {
+    size_t Count = 0;
+    RoomServerView* Oldest = nullptr;
+    void Add(RoomServerView& room) {
+      ++Count;
+      if (!Oldest || room.LastChangedRoomTimestamp < Oldest->LastChangedRoomTimestamp) Oldest = &room;
+    }
+  } ofAddress, ofAll;
   for (auto& lobby : m_Lobbies)
     for (auto& room : lobby->Rooms) {
       if (!room->Players.empty()) continue;
-      ++empty;
-      if (!oldest || room->LastChangedRoomTimestamp < oldest->LastChangedRoomTimestamp) oldest = room.get();
+      ofAll.Add(*room);
+      if (room->MakersAddress == makersAddress) ofAddress.Add(*room);
     }
-  if (empty >= Limits::MaxEmptyRooms) oldest->Lobby.RemoveRoom(*oldest);
+  if (ofAddress.Count >= Limits::MaxEmptyRoomsOfAddress)
+    ofAddress.Oldest->Lobby.RemoveRoom(*ofAddress.Oldest);
+  else if (ofAll.Count >= Limits::MaxEmptyRooms)
+    ofAll.Oldest->Lobby.RemoveRoom(*ofAll.Oldest);
 }
 
 void LobbyMamager::Update() {

@@ -24,7 +24,8 @@ class LobbyMamager {
 
   void PlayerDisconnectHandler(ConnectionId connection);
   void DisconnectBanned();
-  void MakeWayForRoom();  // where there are too many empty ones, the oldest goes
+  // For a new room the oldest empty one goes, if its maker's address has too many of them, or all together.
+  void MakeWayForRoom(const std::string& makersAddress);
   void Update();
   void SendRoomLists();
 

@@ -37,8 +37,7 @@ constexpr size_t MaxKeys = 128, MaxText = 128;                       // of prope
 constexpr size_t MaxRoomId = 32;                                     // the game's own; those of gangs are longer
 constexpr int MaxObjectsOfPlayer = 4;                                // each of another template
 
-constexpr int MaxEmptyRoomsOfPlayer = 3;  // that wait for their first member
-constexpr size_t MaxEmptyRooms = 500;     // of the whole server; the oldest gives way
+constexpr size_t MaxEmptyRoomsOfAddress = 50, MaxEmptyRooms = 500;  // the oldest gives way to a new one
 constexpr size_t MaxEmptyLobbies = 100;
 constexpr size_t MaxBarred = 64;          // by one host
 constexpr size_t MaxRoomList = 100 * KB;  // about 1,400 rooms as the game names them

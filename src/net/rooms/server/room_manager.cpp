@@ -70,7 +70,6 @@ void RoomMamager::CmdServerRoomCreate(ConnectionId connection, const std::string
                                       const RoomOptions& options) {
   LobbyServerView* lobby = m_Server.LobbyController.GetLobbyByName(lobbyName);
   PlayerServerView* player = m_Server.LobbyController.ServerGetPlayerByClientId(connection);
-  auto isOwnAndEmpty = [&](auto& room) { return room->OwnerUserId == player->UserId && room->Players.empty(); };
   ResponseCode code = ResponseCode::Ok;
   if (Extensions::IsBlank(lobbyName))
     code = ResponseCode::LobbyNameIsNullOrWhiteSpace;
@@ -84,14 +83,13 @@ void RoomMamager::CmdServerRoomCreate(ConnectionId connection, const std::string
     code = ResponseCode::PlayerServerViewNotFound;
   else if (!IsWithinLimits(options))
     code = ResponseCode::DataNotValid;
-  else if (std::ranges::count_if(lobby->Rooms, isOwnAndEmpty) >= Limits::MaxEmptyRoomsOfPlayer)
-    code = ResponseCode::InternalServerErrorCreateRoom;
   if (code == ResponseCode::Ok) {
-    m_Server.LobbyController.MakeWayForRoom();
+    const std::string address = m_Server.Intake.AddressOf(connection);
+    m_Server.LobbyController.MakeWayForRoom(address);
     RoomOptions own = options;
     own.OwnerUserId = player->UserId;
     own.Name = Shown(options.Name, Keys::ROOM_NAME_MAX_LENGTH);
-    lobby->AddRoom(own);
+    lobby->AddRoom(own).MakersAddress = address;
   }
   m_Server.ServerNetworkPeer.CmdRoomCreate(connection, code);
 }

@@ -32,6 +32,7 @@ class RoomServerView : public RoomInfo {
   RoomServerView(const RoomServerView&) = delete;
 
   Lobbies::LobbyServerView& Lobby;
+  std::string MakersAddress;
   int64_t CreatedRoomTimestamp = 0, LastChangedRoomTimestamp = 0;  // Unix seconds; the last change of members
   int32_t LifeTimeWaitOnEnter = 0, LifeTimeWaitOnLeave = 0;
   std::vector<std::string> CustomRoomPropertiesForLobby;
