@@ -77,7 +77,7 @@ void EventManager::RealeseCurrentEvent() {
 
 void EventManager::PayRewards(Bootstrap::Networker& net, bool tell) {
   for (const EventReward& reward : std::exchange(net.ClientGameEvents.Unpaid, {})) {
-    if (reward.Type > EventRewardType::Soft) engine::LogError("PayRewards: Unknown reward type: {}", int(reward.Type));
+    if (reward.Type > EventRewardType::Soft) engine::LogError("GiveReward: Unknown reward type: {}", int(reward.Type));
     if (reward.Type != EventRewardType::Soft || reward.Value <= 0) continue;
     PlayerData::Money().Add(PrivilegePremiumHelper::GetMultipliedSoft(reward.Value), true);
     if (tell) Toast::Show(Translate("key_event_finished"), GetDescReward(reward.Type, reward.Value));

@@ -203,7 +203,7 @@ std::unique_ptr<ServerBaseEvent> EventFactory::Create(EventManager& context) {
   RebuildEvents(context.Setup);
   for (auto [mayRepeat, mayWait] : {std::pair(false, false), {true, false}, {true, true}})
     if (auto event = Take(context, mayRepeat, mayWait)) return event;
-  NetworkLogger::LogWarning("[EventFactory] Create failed, no kind of event is enabled");
+  NetworkLogger::LogWarning("[EventFactory] Create failed, current list events is empty");
   return nullptr;
 }
 
