@@ -268,12 +268,6 @@ void EventManager::GetStartedInfoPanel(bool asked) {
   });
 }
 
-bool EventManager::HasScored() const {
-  return std::ranges::any_of(SyncHandler.Members, [&](const auto& member) {
-    return member.EqualsByUserId(m_UserId) && member.ScoreValue > 0;
-  });
-}
-
 // Its button pays nothing: the reward was paid when it was announced.
 void EventManager::GetEndedInfoPanel() {
   if (EndedInfoPanelUsed()) return engine::LogError("GetEndedInfoPanel: ended panel already used");

@@ -36,8 +36,9 @@ class EventManager : public engine::Component,
   void RealeseCurrentEvent();
   void RealeseCurrentState();
 
-  bool HasScored() const;  // the player, in the event that is on or has just ended
-  bool IsPlaying() const { return CurrentEvent && CurrentStateEnum == State::Gameplay && HasScored(); }
+  bool IsPlaying() const {  // he has something to lose
+    return CurrentEvent && CurrentStateEnum == State::Gameplay && SyncHandler.Score > 0;
+  }
 
   // All that the player has won and not been paid yet. In the workshop he hears of it, since he sees no results there.
   static void PayRewards(Bootstrap::Networker& net, bool tell);
