@@ -14,7 +14,7 @@ class PrefsUserDataProvider final : public TesselChat::IUserDataProvider {
   std::string FormerLogin() override { return Data::ChatLogin::Former(); }
   void MeetChat(const std::string& id, bool isKnown) override;
   std::string LoginForPlainGreeting() override { return Data::ChatLogin::ForPlainGreeting(); }
-  void RefuseLogin() override { Data::ChatLogin::Refuse(); }
+  void ClearUserData() override { Data::ChatLogin::Refuse(); }
   TesselChat::UserModel GetUserData() override;
   std::string Filed(const std::string& name) override { return Data::ChatLogin::FiledOnDevice(name); }
   engine::Task<void> UpdateUserData(TesselChat::UserModel userData) override;

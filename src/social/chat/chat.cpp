@@ -177,7 +177,7 @@ engine::Task<void> ConnectionManager::StayConnected(bool isReconnect, engine::Ca
     co_await engine::Until([this] { return m_Socket->IsClosed(); }, wanted);
     open.Cancel();
     if (m_Socket->IsBanned()) Chat::OnBanned();
-    if (m_Socket->IsUnknown()) m_UserManager.BeUnknown();
+    if (m_Socket->IsUnknown()) m_UserManager.ClearUser();
     co_await engine::Delay(m_Socket->IsBanned() ? 60 : 1, engine::Clock::Real, wanted);
   }
 }

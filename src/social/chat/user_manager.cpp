@@ -11,7 +11,7 @@ static const std::vector<TypeMessage> s_UserEvents{TypeMessage::WHO_IS_THERE, Ty
                                                    TypeMessage::LOGIN_SUCCESS, TypeMessage::GET_BLACK_LIST};
 
 UserManager::UserManager(std::shared_ptr<IUserDataProvider> userDataProvider, EventManager& eventManager)
-    : m_UserDataProvider(std::move(userDataProvider)), m_EventManager(eventManager) {
+    : UserDataProvider(std::move(userDataProvider)), m_EventManager(eventManager) {
   m_EventManager.Subscribe(s_UserEvents, this);
 }
 UserManager::~UserManager() {
@@ -20,18 +20,24 @@ UserManager::~UserManager() {
 }
 
 const UserModel& UserManager::GetUser() {
-  if (!m_UserData) m_UserData = m_UserDataProvider->GetUserData();
-  return *m_UserData;
+  if (!UserData) UserData = UserDataProvider->GetUserData();
+  return *UserData;
 }
 
 // A chat greets in one of two ways. It greets with proof if it answers the question in the address: then it learns only
 // after that who the player is. One of an earlier version greets plainly, and takes the login that the address names.
+void UserManager::ClearUser() {
+  UserDataProvider->ClearUserData();
+  m_IsLoginSuccess = false;
+  UserData = UserDataProvider->GetUserData();
+}
+
 std::string UserManager::Introduction() {
   m_Question = engine::random.Guid();
   std::string text = "question=" + m_Question;
-  if (std::string login = m_UserDataProvider->FormerLogin(); !login.empty())
+  if (std::string login = UserDataProvider->FormerLogin(); !login.empty())
     text += "&known=" + engine::Fingerprint(login);
-  if (std::string login = m_UserDataProvider->LoginForPlainGreeting(); !login.empty())
+  if (std::string login = UserDataProvider->LoginForPlainGreeting(); !login.empty())
     text += "&userId=" + login + "&userName=" + engine::UrlEncoded(GetUser().UserName);
   return text;
 }
@@ -44,17 +50,17 @@ void UserManager::GreetWithProof(const ChatIdentity& chat) {
     ChatLogger::LogError("The chat can't prove who it is, and isn't told who the player is");
     return socket->Close();
   }
-  m_UserDataProvider->MeetChat(id, !chat.KnownAs.empty());
+  UserDataProvider->MeetChat(id, !chat.KnownAs.empty());
   socket->AnswersAll = chat.AnswersAll;
-  engine::JsonValue login = Content({{"userId", m_UserDataProvider->GetUserData().UserId}});
+  engine::JsonValue login = Content({{"userId", UserDataProvider->GetUserData().UserId}});
   socket->SendRequest(ChatRequest::Create(TypeMessage::LOGIN, "", std::move(login), "", false, 0)).Detach();
 }
 
 // The chat has logged the player in at once. If it took him for somebody new though he has a login there, the answer is
 // false: the connection ends, and the next one names that login.
 bool UserManager::GreetPlainly(const UserModel& user) {
-  m_UserDataProvider->MeetChat("", false);
-  const std::string login = m_UserDataProvider->LoginForPlainGreeting();
+  UserDataProvider->MeetChat("", false);
+  const std::string login = UserDataProvider->LoginForPlainGreeting();
   const bool isHimself = login.empty() || login == user.UserId;
   if (!isHimself) Chat::ConnectionManager->Socket()->Close();
   return isHimself;
@@ -66,10 +72,10 @@ void UserManager::OnEvent(const Message& message) {
   const UserModel user = ReadContent<UserModel>(message.Content);
   const bool isPlain = !std::exchange(m_Question, "").empty();
   if (isPlain && !GreetPlainly(user)) return;
-  m_UserData = user;
-  m_UserDataProvider->UpdateUserData(*m_UserData).Detach();
+  UserData = user;
+  UserDataProvider->UpdateUserData(*UserData).Detach();
   m_IsLoginSuccess = true;
-  m_OnUpdate(&*m_UserData);
+  m_OnUpdate(&*UserData);
 }
 
 engine::Task<void> UserManager::ChangeUserLocation(TesselChat::UserLocation userLocation) {
@@ -116,9 +122,9 @@ engine::Task<void> UserManager::CheckUserName(std::string userName) {
 engine::Task<UserModel> UserManager::UpdateUserName(std::string userName) {
   std::string accepted = co_await AskForName(TypeMessage::UPDATE_USER_INFO, std::move(userName));
   GetUser();
-  m_UserData->UserName = accepted;
-  UserModel user = *m_UserData;
-  m_UserDataProvider->TakeName(accepted);
+  UserData->UserName = accepted;
+  UserModel user = *UserData;
+  UserDataProvider->TakeName(accepted);
   m_OnUpdate(&user);
   co_return user;
 }

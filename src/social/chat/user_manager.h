@@ -12,7 +12,7 @@ struct IUserDataProvider {
   // player by his former login.
   virtual void MeetChat(const std::string& id, bool isKnown) = 0;
   virtual std::string LoginForPlainGreeting() { return {}; }           // the address names it; "" for none
-  virtual void RefuseLogin() {}                                        // the chat doesn't know the login in the address
+  virtual void ClearUserData() {}                                      // the chat doesn't know the login in the address
   virtual UserModel GetUserData() = 0;                                 // the player, as the present chat knows him
   virtual std::string Filed(const std::string& name) { return name; }  // names what else is kept of that chat
   virtual engine::Task<void> UpdateUserData(UserModel userData) = 0;   // after each login
@@ -25,12 +25,12 @@ class UserManager final : public engine::Living, public IEventListener {
   ~UserManager() override;
 
   const UserModel& GetUser();
-  std::string Filed(const std::string& name) const { return m_UserDataProvider->Filed(name); }
+  std::string Filed(const std::string& name) const { return UserDataProvider->Filed(name); }
   bool IsLoginSuccess() const { return m_IsLoginSuccess; }
   const TesselChat::UserLocation& UserLocation() const { return m_UserLocation; }
   // After the login and after a rename. A new handler is called at once, with none when nobody has read the user yet.
   template <class F> engine::Connection OnUpdate(const engine::Tracked* owner, F handler) {
-    handler(m_UserData ? &*m_UserData : nullptr);
+    handler(UserData ? &*UserData : nullptr);
     return m_OnUpdate.Add(owner, std::move(handler));
   }
 
@@ -39,7 +39,7 @@ class UserManager final : public engine::Living, public IEventListener {
   engine::Task<UserModel> UpdateUserName(std::string userName);  // the same
 
   std::string Introduction();  // for the address of a new connection
-  void BeUnknown() { m_UserDataProvider->RefuseLogin(); }
+  void ClearUser();            // the chat doesn't know the login that it was told
   void OnEvent(const Message& message) override;
   void AnnounceLocation();  // again, to a server that has just been connected
 
@@ -47,9 +47,9 @@ class UserManager final : public engine::Living, public IEventListener {
   void GreetWithProof(const ChatIdentity& chat);
   bool GreetPlainly(const UserModel& user);
 
-  std::shared_ptr<IUserDataProvider> m_UserDataProvider;
+  std::shared_ptr<IUserDataProvider> UserDataProvider;
   EventManager& m_EventManager;
-  std::optional<UserModel> m_UserData;
+  std::optional<UserModel> UserData;
   std::string m_Question;  // to the chat of the present connection; "" once it has answered
   bool m_IsLoginSuccess = false;
   TesselChat::UserLocation m_UserLocation = TesselChat::UserLocation::Offline();
