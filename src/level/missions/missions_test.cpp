@@ -144,6 +144,8 @@ TEST_CASE("with premium jobs promise twice the money until it ends, and missions
   auto& job = *ring.Config()->MultiQuest();
   const std::string usual = job.GetRewardText(true);
   CHECK(TextOf(ring.Object(), "rewardText") == usual);
+  const auto& step = *EntryPoint::Get<QuestController>()->FindSingleQuestConfig("story_job");
+  const std::string waits = engine::FormatText(engine::Translate("quest_waits"), step.GetRewardText(true));
   EntryPoint::Get<PrivilegeManager>()->GrantPrivilege(PrivilegeType::Premium, 600);
   CHECK(job.GetRewardText(true) != usual);
   CHECK(TextOf(ring.Object(), "rewardText") == job.GetRewardText(true));
@@ -151,6 +153,13 @@ TEST_CASE("with premium jobs promise twice the money until it ends, and missions
   const int money = PlayerData::Money().Get(), promised = missions.CurrentHandler()->Target()->Reward;
   missions.TestComplete();
   CHECK(PlayerData::Money().Get() == money + promised);
+  // What waits in the garage may be taken after premium has run out.
+  EntryPoint::Get<QuestController>()->SendMessage({QuestMessageType::MapQuestCompleted, 1});
+  auto isTold = [&] {
+    return std::ranges::any_of(world.FindAll<engine::ui::Text>(), [&](auto* text) { return text->Shown() == waits; });
+  };
+  for (int second = 0; second < 15 && !isTold(); ++second) Play(1);
+  CHECK(isTold());
   EntryPoint::Get<PrivilegeManager>()->RevokePrivilege(PrivilegeType::Premium);
   CHECK(TextOf(ring.Object(), "rewardText") == usual);
 }
