@@ -18,7 +18,7 @@ using Kelto::ShopSystem::NoMoneyPanel;
 using Kelto::Utils::TextHelper;
 using Kelto::Utils::TextLocalizePresets;
 
-static const engine::Color s_Red{1, 0.35f, 0.3f, 1};  // light enough for dark plates
+static const engine::Color s_Red{1, 0, 0, 1};
 
 static std::string PriceText(int cost) { return fmt::format("{} {}", TextHelper::GetSpriteText("Soft"), cost); }
 

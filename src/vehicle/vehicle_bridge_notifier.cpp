@@ -11,7 +11,7 @@ namespace Drav::Gameplay::VehicleManagment {
 DESCRIBE(VehicleBridgeNotifier) {}
 
 static std::string InRed(const std::string& text) {
-  return Kelto::Utils::TextHelper::MarkupColorText(text, engine::Color{1, 0.35f, 0.3f, 1});
+  return Kelto::Utils::TextHelper::MarkupColorText(text, engine::Color{1, 0, 0, 1});
 }
 
 void VehicleBridgeNotifier::OnStart() {
