@@ -171,6 +171,23 @@ TEST_CASE("a car is as it was, whatever its driver did meanwhile, and its traile
   }
 }
 
+TEST_CASE("whoever changes cars with a trailer on the hook is offered it again") {
+  Driver town;
+  auto& trailer = *engine::world.FindFirst<Kiv::TrailerController>();
+  const Vec3 field{135, 0.3f, 244};
+  auto hitch = [&] { return town.Car().CarController->TrailerConnectorPosition->LocalPosition().z; };
+  town.Level->VehicleMoveTo(field, {});
+  trailer.MoveTo({field + Vec3{0, -0.2f, hitch() - 2.5f}, {}});
+  Play(1.5f);
+  town.Car().CarController->TryConnectDisconnectTrailer();
+  Play(1);
+  REQUIRE(town.Car().CarController->ConnectedTrailer);
+  town.TakeNext();
+  Play(1);
+  CHECK(town.Car().CarController->NearestTrailer == &trailer);
+  CHECK(trailer.Object().Up().y > 0.95f);
+}
+
 TEST_CASE("whoever looks at his cars on a hill finds his own where it stood") {
   Driver town;
   town.Level->VehicleMoveTo({812, 43, 660}, Quat::Euler(0, 314, 0));
