@@ -44,8 +44,8 @@ void YandexCloud::Initialize(std::function<void()> onDataReceived, std::function
 }
 
 void YandexCloud::RunProcessSendToCloud() {
-  m_Sender.Stop();
-  m_Sender = Callbacks().StartRoutine(Callbacks().SendProcess());
+  m_SteprunProcessSendDataToCloud.Stop();
+  m_SteprunProcessSendDataToCloud = Callbacks().StartRoutine(Callbacks().SendProcess());
 }
 
 void YandexCloud::ForceSend() { SendIfChanged("ForceSend"); }

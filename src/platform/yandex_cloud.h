@@ -63,7 +63,7 @@ class YandexCloud {
 
   static inline std::map<std::string, std::string> m_Data;
   static inline engine::Ref<YandexCloudCallbacks> m_ObjCallbacks;
-  static inline engine::RoutineHandle m_Sender;
+  static inline engine::RoutineHandle m_SteprunProcessSendDataToCloud;
   static inline std::function<void()> m_OnDataReceived, m_OnErrorDataReceived;
 };
 

@@ -251,7 +251,7 @@ void MainMenuClanNotifications::Initialize() {
   CheckVisible();
 }
 
-bool MainMenuClanNotifications::SholdBeVisible() const {
+bool MainMenuClanNotifications::ShouldBeVisible() const {
   return (m_GiftPanel && m_GiftPanel->CanClaim()) || (ClanManager::Instance() && Manager().HasRequestsToAnswer());
 }
 

@@ -125,9 +125,9 @@ class MainMenuClanNotifications : public engine::Component, public IInitializabl
  public:
   void Initialize() override;
   bool IsInitialized() const override { return true; }
-  bool SholdBeVisible() const;
+  bool ShouldBeVisible() const;
   void CheckVisible() {
-    if (m_BadgeObject) m_BadgeObject->SetActive(SholdBeVisible());
+    if (m_BadgeObject) m_BadgeObject->SetActive(ShouldBeVisible());
   }
 
  private:
