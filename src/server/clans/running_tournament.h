@@ -1,5 +1,5 @@
 #pragma once
-// The weekly clan tournament as its players and the service reach it. Main thread only, but for the revision.
+// The weekly clan tournament as its players and the service reach it. Main thread only, but for the three numbers.
 #include <atomic>
 #include <optional>
 

@@ -317,7 +317,7 @@ template <class F> bool RoomMamager::ChargePackedRelay(const PlayerServerView& s
   return ChargeRelay(sender, cost + unpacked) && isReadable;
 }
 
-RoomServerView* RoomMamager::FindAskedRoom(TransferReader& question, TransferBuilder& answer) const {
+RoomServerView* RoomMamager::BeginAnswer(TransferReader& question, TransferBuilder& answer) const {
   std::string lobbyName = question.ReadNext<std::string>(), roomId = question.ReadNext<std::string>();
   ResponseCode code = ResponseCode::RoomIdIsNullOrWhiteSpace;
   RoomServerView* room = Extensions::IsBlank(roomId) ? nullptr : FindRoom(lobbyName, roomId, code);
@@ -327,7 +327,7 @@ RoomServerView* RoomMamager::FindAskedRoom(TransferReader& question, TransferBui
 
 void RoomMamager::ServerGetPlayersInRoom(ConnectionId connection, TransferReader& transfer) {
   TransferBuilder answer;
-  if (RoomServerView* room = FindAskedRoom(transfer, answer)) {
+  if (RoomServerView* room = BeginAnswer(transfer, answer)) {
     answer.Write(int32_t(room->Players.size()));
     for (const PlayerServerView* player : room->Players) answer.Write(player->Told());
   }
@@ -336,12 +336,11 @@ void RoomMamager::ServerGetPlayersInRoom(ConnectionId connection, TransferReader
 
 void RoomMamager::ServerGetPropertiesRoom(ConnectionId connection, TransferReader& transfer) {
   TransferBuilder answer;
-  if (RoomServerView* room = FindAskedRoom(transfer, answer)) answer.Write(room->CustomProperties);
+  if (RoomServerView* room = BeginAnswer(transfer, answer)) answer.Write(room->CustomProperties);
   m_Server.Answer(connection, RoomCall::TargetGetPropertiesRoomResult, answer);
 }
 
-// A report makes the room tell everybody how the event stands.
-IRoomEvents* RoomMamager::EventsIfCurrent(const PlayerServerView& sender, const std::string& unqueEventId) {
+IRoomEvents* RoomMamager::TakeReport(const PlayerServerView& sender, const std::string& unqueEventId) {
   IRoomEvents* events = sender.Room->Events();
   const bool isCurrent = events && !unqueEventId.empty() && events->CurrentEventId() == unqueEventId;
   return isCurrent && ChargeRelay(sender, Limits::RelayCost) ? events : nullptr;
@@ -355,12 +354,12 @@ void RoomMamager::ServerUnregisterPlayerAsMemberOfEvents(PlayerServerView& sende
 }
 void RoomMamager::ServerGameEventsReceiveClientEventData(PlayerServerView& sender, const std::string& unqueEventId,
                                                          const Common::GameEvents::ValueMap& payload) {
-  if (IRoomEvents* events = EventsIfCurrent(sender, unqueEventId)) events->SetClientEventData(sender, payload);
+  if (IRoomEvents* events = TakeReport(sender, unqueEventId)) events->SetClientEventData(sender, payload);
 }
 void RoomMamager::ServerGameEventsReceiveClientEventCmd(PlayerServerView& sender, const std::string& unqueEventId,
                                                         Common::GameEvents::EventClientCmdFlags flag,
                                                         const Value& value) {
-  if (IRoomEvents* events = EventsIfCurrent(sender, unqueEventId)) events->SetClientEventCmd(sender, flag, value);
+  if (IRoomEvents* events = TakeReport(sender, unqueEventId)) events->SetClientEventCmd(sender, flag, value);
 }
 
 }  // namespace Drav::Multiplayer::Server::Rooms

@@ -50,8 +50,11 @@ class RoomMamager {
 
  private:
   RoomServerView* FindRoom(std::string_view lobbyName, std::string_view roomId, ResponseCode& code) const;
-  RoomServerView* FindAskedRoom(TransferReader& question, TransferBuilder& answer) const;  // and begins the answer
-  IRoomEvents* EventsIfCurrent(const PlayerServerView& sender, const std::string& unqueEventId);
+  // Writes which room was asked for, and returns it. None: there is no such room, and the answer says so.
+  RoomServerView* BeginAnswer(TransferReader& question, TransferBuilder& answer) const;
+  // A report makes the room tell everybody how the event stands, so the sender is charged for that. None: his report
+  // isn't about the event that runs, or he sends too much.
+  IRoomEvents* TakeReport(const PlayerServerView& sender, const std::string& unqueEventId);
   // The others have to receive this much from the sender. False: it is too much, and he is disconnected.
   bool ChargeRelay(const PlayerServerView& sender, size_t cost);
   // The same for a packet inside a command, which the others will unpack. False also when nobody could unpack it.
