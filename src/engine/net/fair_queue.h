@@ -81,10 +81,17 @@ template <class Work> class FairQueue {
     for (Clock::time_point before = start; Seconds(before - start).count() < seconds;) {
       std::optional<Turn> turn = Next();
       if (!turn) return;
+      struct Ending {  // also when the work throws
+        FairQueue& Queue;
+        const Turn& Taken;
+        Clock::time_point& Before;
+        ~Ending() {
+          const Clock::time_point after = Clock::now();
+          Queue.Done(Taken, Seconds(after - Before).count());
+          Before = after;
+        }
+      } ending{*this, *turn, before};
       work(*turn);
-      const Clock::time_point after = Clock::now();
-      Done(*turn, Seconds(after - before).count());
-      before = after;
     }
   }
 

@@ -35,23 +35,26 @@ void Intake::Add(ConnectionId client, engine::CallId call, engine::Bytes content
 }
 
 void Intake::Run(ConnectionId client, const Call& call) {
-  if (!call.Id) {
-    OnGone(client);
-    m_Clients.erase(client);
-    return;
-  }
-  Client& sender = m_Clients.at(client);
-  sender.WaitingBytes -= sizeof(Call) + call.Content.size();
-  if (sender.IsDismissed) return;
   try {
-    auto handler = m_Handlers.find(*call.Id);
-    if (handler == m_Handlers.end()) throw std::runtime_error(fmt::format("nobody takes call {}", *call.Id));
-    Nox::Serialization::ReadBudget budget{.Memory = Limits::MaxPacket};
-    TransferReader transfer(call.Content, budget);
-    handler->second(client, transfer);
+    if (call.Id)
+      Handle(client, call);
+    else
+      OnGone(client);
   } catch (const std::exception& error) {  // only this sender loses his call
     NetworkLogger::LogError("[ServerManager] A call of client {} failed: {}", client, error.what());
   }
+  if (!call.Id) m_Clients.erase(client);
+}
+
+void Intake::Handle(ConnectionId client, const Call& call) {
+  Client& sender = m_Clients.at(client);
+  sender.WaitingBytes -= sizeof(Call) + call.Content.size();
+  if (sender.IsDismissed) return;
+  auto handler = m_Handlers.find(*call.Id);
+  if (handler == m_Handlers.end()) throw std::runtime_error(fmt::format("nobody takes call {}", *call.Id));
+  Nox::Serialization::ReadBudget budget{.Memory = Limits::MaxPacket};
+  TransferReader transfer(call.Content, budget);
+  handler->second(client, transfer);
 }
 
 bool Intake::Charge(ConnectionId client, size_t cost) {

@@ -37,7 +37,8 @@ class Intake {
     bool IsDismissed = false;  // nothing more is done for him
   };
   void Add(ConnectionId client, engine::CallId call, engine::Bytes content);
-  void Run(ConnectionId client, const Call& call);
+  void Run(ConnectionId client, const Call& call);  // when its turn has come
+  void Handle(ConnectionId client, const Call& call);
   void Dismiss(ConnectionId client, const char* why);
 
   engine::NetworkServer& m_Network;
