@@ -2,6 +2,8 @@
 
 #include <unistd.h>
 
+#include <atomic>
+
 #include "engine/net/token.h"
 #include "engine/platform/files.h"
 #include "engine/platform/options.h"
@@ -16,10 +18,14 @@ using Kelto::Utils::XXTEA;
 std::string XXTEAEncryptionService::Encrypt(std::string_view data) const { return XXTEA::Encrypt(data, m_Key); }
 
 std::string XXTEAEncryptionService::Decrypt(std::string_view data) const {
+  static std::atomic<bool> s_IsLogged;  // a game with another key asks again in each frame
   try {
-    return XXTEA::Decrypt(data, m_Key);
+    std::string text = XXTEA::Decrypt(data, m_Key);
+    s_IsLogged = false;
+    return text;
   } catch (const std::exception& error) {
-    Multiplayer::Common::NetworkLogger::LogError("[EncryptionService] {}", error.what());
+    if (!s_IsLogged.exchange(true))
+      Multiplayer::Common::NetworkLogger::LogError("[EncryptionService] {}", error.what());
     return {};
   }
 }
