@@ -55,7 +55,7 @@ std::string NameOf(TuningType type) {
 std::string TuningTypeExtensions::ToLocalizedString(TuningType type) {
   return engine::Translate(VisibleRow(type).Term);
 }
-const char* TuningTypeExtensions::ToIcon(TuningType type) { return VisibleRow(type).Icon; }
+const char* TuningTypeExtensions::ToIconAsync(TuningType type) { return VisibleRow(type).Icon; }
 int TuningTypeExtensions::ToBasePrice(TuningType type) {
   const TuningRow* row = FindTuningRow(type);
   if (!row || row->BasePrice < 0) throw std::out_of_range("Unknown type: " + NameOf(type));

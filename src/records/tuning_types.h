@@ -32,7 +32,7 @@ class TuningTypeExtensions {
  public:
   // They throw std::out_of_range for types that have no such thing.
   static std::string ToLocalizedString(TuningType type);
-  static const char* ToIcon(TuningType type);  // a sign of the theme
+  static const char* ToIconAsync(TuningType type);  // a sign of the theme
   static int ToBasePrice(TuningType type);
   static TuningUnlockType ToBaseUnlockType(TuningType type);
 };

@@ -93,7 +93,7 @@ void VehicleTuningSetupService::PlaceWheel(Kiv::Wheel& wheel, const BuiltInWheel
   wheel.ChangeWheelCenter(center);
 }
 
-void VehicleTuningSetupService::SetLiveryObject(const LiveryObject& liveryObject) {
+void VehicleTuningSetupService::SetLiveryObjectAsync(const LiveryObject& liveryObject) {
   if (m_LiveryObject.get() == &liveryObject) return;
   ReleaseLiveryObject();
   m_LiveryObject = &liveryObject;

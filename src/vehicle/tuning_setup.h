@@ -29,7 +29,7 @@ class VehicleTuningSetupService {
   // Of the wheels' place in the car: higher is lower, as far as the body stays above the road.
   void SetVehicleHeight(float value, ESuspensionType type);
   void SetClipBeep(AudioClipPointer clip) { ClipBeep = std::move(clip); }
-  void SetLiveryObject(const LiveryObject& liveryObject);  // on the roof, in place of the one before
+  void SetLiveryObjectAsync(const LiveryObject& liveryObject);  // on the roof, in place of the one before
   void ReleaseLiveryObject();
 
  private:

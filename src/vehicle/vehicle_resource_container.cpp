@@ -20,7 +20,7 @@ engine::Task<VehicleResourceContainer*> VehicleResourceContainer::GetContainerAs
   co_return engine::content.Find<VehicleResourceContainer>(GameConstants::RESOURCES_NAME_CONTAINER_VEHICLES);
 }
 
-Vehicle* VehicleResourceContainer::LoadAndCacheProtoformVehicle(const VehicleResource& entry) {
+Vehicle* VehicleResourceContainer::LoadAndCacheProtoformVehicleAsync(const VehicleResource& entry) {
   engine::SceneObject* root = engine::content.FindTemplate(entry.Path);  // says what is wrong with it
   Vehicle* vehicle = root ? root->Get<Vehicle>() : nullptr;
   if (root && !vehicle)
@@ -37,7 +37,7 @@ engine::Task<void> VehicleResourceContainer::CachingProtoformVehiclesAsync(std::
   co_await engine::Until(needed, token);
   for (const VehicleResource& entry : Vehicles) {
     if (entry.Path.empty() || IsHasInCacheProtoformVehicle(entry.id)) continue;
-    LoadAndCacheProtoformVehicle(entry);
+    LoadAndCacheProtoformVehicleAsync(entry);
     co_await engine::Frames(2, token);
   }
   IsCachedProtoformVehicles = true;
@@ -62,7 +62,7 @@ engine::Task<Vehicle*> VehicleResourceContainer::GetVehicleProtoformByIdAsync(st
       engine::LogError("[GetVehicleProtoformByIdAsync] Vehicle with id {} not found", id);
       co_return nullptr;
     }
-    if (token.Cancelled() || !LoadAndCacheProtoformVehicle(*entry)) co_return nullptr;
+    if (token.Cancelled() || !LoadAndCacheProtoformVehicleAsync(*entry)) co_return nullptr;
   }
   const engine::Ref<Vehicle> protoform = m_CachedProtoforms[id];
   if (auto* body = protoform->Get<Kiv::CarAssembly>()) co_await engine::CarModel::Prepare(body->Recipe());

@@ -45,7 +45,7 @@ class VehicleResourceContainer : public engine::Asset {
   std::string GetVehicleIdByType(VehicleManagment::Vehicles key) const;  // "" when there is none
 
  private:
-  Vehicle* LoadAndCacheProtoformVehicle(const VehicleResource& entry);
+  Vehicle* LoadAndCacheProtoformVehicleAsync(const VehicleResource& entry);
   std::map<std::string, engine::Ref<Vehicle>> m_CachedProtoforms;
 };
 

@@ -182,7 +182,7 @@ void VehicleTuning::ApplyLivery() {
     Vehicle->Lights->DisposePoliceFlashingLights();
   BodyKitsService.SetPlateTheme(livery ? livery->PlateTheme.get() : nullptr);
   if (auto* object = livery ? dynamic_cast<LiveryObject*>(livery->LiveryObject.get()) : nullptr)
-    SetupService.SetLiveryObject(*object);
+    SetupService.SetLiveryObjectAsync(*object);
   else
     SetupService.ReleaseLiveryObject();
 }

@@ -19,16 +19,16 @@ constexpr float LastTitleSeconds = 0.3f;
 }  // namespace
 
 std::span<const LoadingResourcesPanel::Stage> LoadingResourcesPanel::Stages(Profile profile) {
-  static constexpr Stage vehicles[] = {{0, 0.3f, "key_loading_cars"},
-                                       {0.3f, 0.5f, "key_loading_suvs"},
-                                       {0.5f, 0.6f, "key_loading_collectibles"},
-                                       {0.6f, 0.9f, "key_loading_save_data"},
-                                       {0.9f, 1, LastTitle}};
-  static constexpr Stage tuning[] = {{0, 0.1f, "key_loading_liveries"},     {0.1f, 0.2f, "key_loading_spoilers"},
-                                     {0.2f, 0.3f, "key_loading_wheels"},    {0.3f, 0.6f, "key_loading_other"},
-                                     {0.6f, 0.8f, "key_loading_save_data"}, {0.8f, 1, LastTitle}};
-  if (profile == Profile::Tuning) return tuning;
-  return vehicles;
+  static constexpr Stage VehiclesStages[] = {{0, 0.3f, "key_loading_cars"},
+                                             {0.3f, 0.5f, "key_loading_suvs"},
+                                             {0.5f, 0.6f, "key_loading_collectibles"},
+                                             {0.6f, 0.9f, "key_loading_save_data"},
+                                             {0.9f, 1, LastTitle}};
+  static constexpr Stage TuningStages[] = {{0, 0.1f, "key_loading_liveries"},     {0.1f, 0.2f, "key_loading_spoilers"},
+                                           {0.2f, 0.3f, "key_loading_wheels"},    {0.3f, 0.6f, "key_loading_other"},
+                                           {0.6f, 0.8f, "key_loading_save_data"}, {0.8f, 1, LastTitle}};
+  if (profile == Profile::Tuning) return TuningStages;
+  return VehiclesStages;
 }
 const LoadingResourcesPanel::Stage* LoadingResourcesPanel::FindStage(Profile profile, float progress) {
   for (const Stage& stage : Stages(profile))

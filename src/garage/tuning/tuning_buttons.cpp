@@ -21,7 +21,7 @@ DESCRIBE(TuningSuspensionButton) { FIELDS(m_DescText); }
 
 void TuningMenuButton::Initialize(Tuning::TuningType type) {
   Type = type;
-  m_Icon->ShowWords(TuningTypeExtensions::ToIcon(type));
+  m_Icon->ShowWords(TuningTypeExtensions::ToIconAsync(type));
   m_TextDesc->Show(TuningTypeExtensions::ToLocalizedString(type));
 }
 

@@ -71,7 +71,7 @@ class YandexFlagService final : public IFlagService {  // a portal page sends th
 struct RemoteConfigState {
   static inline std::shared_ptr<IFlagService> Service;
   static inline std::optional<Flags> Merged;
-  static inline std::optional<Flags> LocalFlags;
+  static inline std::optional<Flags> m_LocalFlags;
   static inline bool Logging = false;
   static void Fetch(std::vector<ClientFeature> features = {});
   static void SetFlags(const std::map<std::string, std::string>& received);

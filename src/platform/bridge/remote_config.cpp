@@ -86,17 +86,17 @@ void RemoteConfigState::Fetch(std::vector<ClientFeature> features) {
     engine::world.Create("RemoteConfigCallbacks").Add<RemoteConfigCallbacks>();
     Service = std::make_shared<SpanletFlagService>();
   }
-  if (!LocalFlags) {
-    LocalFlags.emplace();
-    for (auto& [key, value] : Spanlet::SpanletConfig::Flags()) LocalFlags->emplace(key, value);
+  if (!m_LocalFlags) {
+    m_LocalFlags.emplace();
+    for (auto& [key, value] : Spanlet::SpanletConfig::Flags()) m_LocalFlags->emplace(key, value);
   }
   FlagsParams parameters;
-  parameters.defaultFlags = {LocalFlags->begin(), LocalFlags->end()};
+  parameters.defaultFlags = {m_LocalFlags->begin(), m_LocalFlags->end()};
   parameters.clientFeatures = std::move(features);
   Service->GetFlags(std::move(parameters));
 }
 void RemoteConfigState::SetFlags(const std::map<std::string, std::string>& received) {
-  if (!Merged) Merged = LocalFlags ? *LocalFlags : Flags();
+  if (!Merged) Merged = m_LocalFlags ? *m_LocalFlags : Flags();
   for (const auto& [key, value] : received) (*Merged)[engine::ToLower(key)] = value;
 }
 void RemoteConfigState::Log(const std::string& message, bool force) {
@@ -104,7 +104,7 @@ void RemoteConfigState::Log(const std::string& message, bool force) {
 }
 void RemoteConfigState::Reset() {
   Service = nullptr;
-  Merged = LocalFlags = std::nullopt;
+  Merged = m_LocalFlags = std::nullopt;
   Logging = false;
 }
 
