@@ -121,7 +121,7 @@ void ShopItemDiscountUI::Draw(ShopItem& item) {
   m_TextDiscount->Object().SetActive(shown);
   if (shown)
     m_TextDiscount->Show(
-        fmt::format("−{}%  {}", saved, Utils::TextHelper::MarkupStrikethroughText(engine::ui::Amount(usual))));
+        fmt::format("−{}%  {}", saved, Utils::TextHelper::MarkupStrikethroughText(std::to_string(usual))));
 }
 
 void ShopItemUI::Display(ShopManager& shopManager, ShopItem& shopItem) {
