@@ -9,6 +9,7 @@
 #include "data/local_user_identity.h"
 #include "data/network_save_system.h"
 #include "engine/platform/host.h"
+#include "engine/platform/options.h"
 #include "engine/scene/content.h"
 #include "engine/text/format.h"
 #include "engine/text/localization.h"
@@ -28,9 +29,16 @@ void GoogleAuthButton::OnStart() {
     _buttonAuth->OnClick.Add(this, &GoogleAuthButton::OnClick);
 }
 
+// A server on the player's own computer keeps the progress in the data folder, beside the game's own files.
+static std::string WhereSaved() {
+  if (Drav::UI::IsServerHere() && !engine::ThisHost().IsPage)
+    return engine::FormatText(engine::Translate("garage_saved_here"), engine::options.Text("data"));
+  return engine::FormatText(engine::Translate("garage_where_saved"), Drav::UI::ServerName());
+}
+
 void GoogleAuthButton::OnClick() {
   using Drav::DialogMessage, Drav::DialogSystem::Style;
-  std::string question = engine::FormatText(engine::Translate("garage_where_saved"), Drav::UI::ServerName());
+  std::string question = WhereSaved();
   if (engine::ThisHost().Forgets) question += " " + engine::Translate("garage_login_forgotten");
   DialogMessage::ShowAsync(question,
                            {DialogMessage::CreateCancelAction(),

@@ -9,9 +9,11 @@ namespace Drav::UI {
 
 DESCRIBE(RegionButton) {}
 
+bool IsServerHere() { return RegionConnector::Instance().ConnectionData().RegionUri == "localhost"; }
+
 std::string ServerName() {
-  const std::string& host = RegionConnector::Instance().ConnectionData().RegionUri;
-  return host == "localhost" ? engine::Translate("key_this_computer") : host;
+  return IsServerHere() ? engine::Translate("key_this_computer")
+                        : RegionConnector::Instance().ConnectionData().RegionUri;
 }
 
 void RegionButton::OnStart() {

@@ -4,6 +4,7 @@
 
 namespace Drav::UI {
 
+bool IsServerHere();       // the game server runs on this computer
 std::string ServerName();  // as players know the region's
 
 class RegionButton : public engine::Component {
