@@ -257,14 +257,20 @@ TEST_CASE("the game's own texts are complete in every language") {
   CHECK(texts.Languages().size() >= 2);
 }
 
-TEST_CASE("the Russian texts keep to one form of address and to the glossary") {
-  const Pattern slips(
-      "\\b(вас|вам|вами|ваш\\w*|вы(?! кто такие)|\\w{2,}(ите|йте|ьте)(сь)?|проедь|деньг\\w*|денег|руление)\\b", true);
-  for (auto& file : std::filesystem::directory_iterator("content/texts/ru")) {
-    std::ifstream stream(file.path());
-    std::optional<JsonValue> texts = ParseJson(std::string(std::istreambuf_iterator<char>(stream), {}));
-    REQUIRE(texts);
-    for (const JsonValue& text : texts->Items())
-      CHECK_MESSAGE(!slips.Matches(text.AsString()), text.Key, ": see docs/texts.md");
-  }
+TEST_CASE("the texts avoid the commonest slips of their language") {
+  const std::pair<const char*, Pattern> languages[] = {
+      // The form of address and the glossary.
+      {"ru",
+       Pattern("\\b(вас|вам|вами|ваш\\w*|вы(?! кто такие)|\\w{2,}(ите|йте|ьте)(сь)?|проедь|деньг\\w*|денег|руление)\\b",
+               true)},
+      // Words that nobody says, and sentences that begin like a question and aren't one.
+      {"en", Pattern("\\b(anew|can ?not|blinkers?|whom)\\b|(^|[.!?:] )(who|whoever) [^?]*([.!]|$)", true)}};
+  for (auto& [language, slips] : languages)
+    for (auto& file : std::filesystem::directory_iterator(std::string("content/texts/") + language)) {
+      std::ifstream stream(file.path());
+      std::optional<JsonValue> texts = ParseJson(std::string(std::istreambuf_iterator<char>(stream), {}));
+      REQUIRE(texts);
+      for (const JsonValue& text : texts->Items())
+        CHECK_MESSAGE(!slips.Matches(text.AsString()), text.Key, ": see docs/texts.md");
+    }
 }
