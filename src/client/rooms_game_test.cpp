@@ -99,7 +99,8 @@ const std::string Quick = Lobby + "until *1/10 30; click buttonQuickPlay;" + Arr
 const std::string Home =  // an event may run, which he is asked about
     "recover 20; click buttonPause; click buttonGarage; wait 1; try level_to_garage; until scenes/garage 60; recover "
     "60;";
-const std::string Workshop = "workshop; until scenes/garage 90; gone fadeImage 60; wait 1;";
+const std::string Workshop =
+    "workshop; until scenes/garage 90; gone fadeImage 60; gone LoadingResourcesPanel 60; wait 1;";
 const std::string TakeFirstCar =
     "click buttonPause; click buttonChangeCar; wait 2; click buttonSelect; wait 1; recover 30;";
 const std::string TakeSecondCar =
