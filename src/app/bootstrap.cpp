@@ -193,7 +193,7 @@ void Bootstrap::LoadingAsGuest() {
 engine::Task<void> Bootstrap::LoadGame() {
   StepClock clock;
   co_await services.ConnectChat(10);
-  // Who has yet to choose his save may become somebody else.
+  // A player who has yet to choose his save may become somebody else.
   if (auto* client = ClientInRoom(); client && (Data::GameData::ConflictData() || !IsKnownInRoom(*client))) LeaveRoom();
   clock.Done("saved data and chat");
   co_await engine::Until([] { return m_PrelaodCompleted; });

@@ -143,7 +143,7 @@ TEST_CASE("a player's own region is tried first, and stays his when another one 
   CHECK(tryWith("eu") == "eu eu");
   CHECK(engine::preferences.GetString("Region") == "eu");
 
-  // Whom a region's chat keeps out plays in another one; if none takes him, he drives alone in the first.
+  // If a region's chat keeps a player out, he plays in another region. If none takes him, he drives alone in the first.
   std::string askedChat;
   RegionProbe chat(askedChat, "us");
   chat.Barring = true;

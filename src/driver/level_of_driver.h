@@ -14,7 +14,7 @@ class ILevelHud {
   virtual void SetMobileInputUi(class MobileUI* mobileUi) = 0;
 };
 
-// Whoever holds the level together and wants to know the player's rig.
+// The class that holds the level together implements this to learn of the player's rig.
 class ILevelOfPlayer {
  public:
   virtual ~ILevelOfPlayer() = default;

@@ -312,7 +312,7 @@ TEST_CASE("an hour of adverts, gifts and the wheel pays less than half an hour o
 
   const auto& kind = Multiplayer::Common::GameEvents::Const::DEFAULT_SETUP().Events.at(0);
   int round = RemoteConfig::Get("ge_cooldown_between_events", 0) + kind.DurationPreparation + kind.DurationGameplay;
-  // Who is alone in a room of his own has the first place for a single point, and drives jobs all the time between.
+  // A player alone in his own room has the first place for a single point, and drives jobs all the time between.
   CHECK(RemoteConfig::Get("ge_reward_first_place", 0) * 3600 / round < HourOfJobs * 4 / 5);
   CHECK(RemoteConfig::Get("ge_reward_third_place", 0) * 3600 / round > HourOfJobs / 3);
   CHECK(RemoteConfig::Get("ge_reward_other_places", 0) * 3600 / round < HourOfJobs / 20);  // for standing by

@@ -103,7 +103,7 @@ class LevelManager : public engine::Component,
   void Repair(bool smoothMeshRestore, bool moveCarWhileRestoring, bool restoreEngineFuel, bool restoreNitroFuel);
   void LeaveLevel(bool closeSession, bool isCarRepairShop);
   bool IsLeaving() const { return m_IsLeaving; }  // the level goes on for a moment
-  // Who has nothing to lose isn't asked. The term names the way that he takes.
+  // A player who has nothing to lose isn't asked. The term names the way that he takes.
   void AskToLeave(Leaving what, std::function<void()> leave, const char* way = "level_to_garage");
   void ToggleDriftMode();
 

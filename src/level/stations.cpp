@@ -30,7 +30,7 @@ static engine::Task<void> OfferMoneyLater(engine::Component& station, float seco
   };
   ClearRoad::OfferMoney(station, isThere);
 }
-// Who gets the money while he stands here needn't drive out and in again: a dry car couldn't.
+// A player who gets the money while he stands here needn't drive out and in again: a dry car couldn't.
 static void ShowInsufficientFunds(engine::Component& station, engine::Connection& money, const std::string& label,
                                   int cost) {
   // A dry car's toast stays until it is filled up. This one would come after it, when he has paid.

@@ -13,7 +13,7 @@ constexpr std::string_view SUPPORTED_TESSEL_AUDIO_EXTENSIONS[] = {".mp3", ".wav"
                                                                   ".m4a", ".mid", ".mod", ".s3m",  ".it", ".xm",
                                                                   ".aac", ".mp2", ".mp1", ".wma"};
 
-// Of the language that "public enum" belongs to.
+// The keywords of the language that "public enum" belongs to.
 // clang-format off
 constexpr std::string_view LANGUAGE_KEYWORDS[] = {
     "abstract", "as", "base", "bool", "break", "byte", "case", "catch", "char", "checked", "class", "const",

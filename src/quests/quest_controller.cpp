@@ -294,7 +294,7 @@ QuestInstance* QuestController::FindQuestWithHighestPriority(bool onlyActive, bo
     if (onlyVisibleInHUD && !config->IsVisibleInHUD()) return;
     if (!best || config->Priority() > best->Config()->Priority()) best = &quest;
   };
-  // Of equals the first one wins, and one with steps before a single one.
+  // Among equals the first one wins, and one with steps before a single one.
   for (const auto& quest : _multiQuestsInstance) consider(*quest);
   for (const auto& quest : _singleQuestsInstance) consider(*quest);
   return best;

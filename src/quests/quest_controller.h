@@ -32,7 +32,7 @@ struct UnpaidReward {
   bool AsUniversal = false;
 };
 
-// Who wants to hear of single quests, by their ids. The last one to subscribe is called first; a subscription ends with
+// The listeners for single quests, by their ids. The last one to subscribe is called first; a subscription ends with
 // its component.
 template <class... A> class QuestSubscribers {
  public:

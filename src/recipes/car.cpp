@@ -84,7 +84,7 @@ void CarMaker::FindPlaces() {
   auto onLid = [this](const Shell& shell, float z) { return Stretched({0, shell.Top(z) + shell.Crown(z), z}); };
   float front = top.Front - top.Nose(1), rear = top.Rear + top.Tail(1);
   m_Car.Roof = onLid(top, Lerp(rear, front, 0.62f));
-  // Of a hatchback the roof's edge, of others that of the boot.
+  // This is the roof's edge of a hatchback, and the boot's edge of other cars.
   const Shell& last = rear < body.Rear + 0.75f ? top : body;
   const float edge = last.Rear + last.Tail(1) + 0.09f;
   m_Car.Deck = onLid(last, edge);

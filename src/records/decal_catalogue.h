@@ -3,7 +3,7 @@
 
 namespace Kelto::LiveryCreatorSystem {
 
-// Whoever knows all decals of the game. Scenes without one can't check decals.
+// The class that knows all decals of the game implements this. Scenes without one can't check decals.
 struct IDecalCatalogue {
   virtual ~IDecalCatalogue() = default;
   virtual bool HasDecal(int32_t decalID) const = 0;

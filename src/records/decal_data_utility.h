@@ -28,7 +28,7 @@ class DecalDataUtility {
   static void ClampRotation(DecalData& decal);
   static void ClampScale(DecalData& decal, float minScale = SmallestScale, float maxScale = LargestScale);
 
-  // Of what can be seen; where the surface was picked doesn't count. Never stored.
+  // The hash is of what can be seen; where the surface was picked doesn't count. Never stored.
   static int32_t GetHash(const DecalData& decal);
   static int32_t GetHash(const std::vector<DecalData>& decals);
 };

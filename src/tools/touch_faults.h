@@ -8,7 +8,8 @@
 
 namespace engine::ui {
 
-// Of any panel. A small control counts with the free room around it, since a finger that just misses it still hits it.
+// Finds the faults of any panel. A small control counts with the free room around it, since a finger that just misses
+// it still hits it.
 std::vector<std::string> FindControlFaults(Canvas& canvas, bool forFingers);
 
 // Texts over which a later part of their panel lies.
@@ -20,8 +21,8 @@ struct HudParts {
   std::vector<SceneObject*> Movable;  // what the editor of the layout moves, for fingers
   std::vector<Box> Blocked;           // where that editor keeps them off
 };
-// Of all that is seen together while driving: road and car must be free. Where fingers play, nothing may lie on
-// anything either, and each control must be large enough by itself.
+// Finds the faults of all that is seen together while driving: road and car must be free. Where fingers play, nothing
+// may lie on anything either, and each control must be large enough by itself.
 std::vector<std::string> FindHudFaults(Canvas& canvas, const HudParts& parts);
 
 }  // namespace engine::ui

@@ -31,7 +31,7 @@ void VehicleCollisionTracker::CollisionEnter(const engine::Collision& collision)
     if (speed > standing) OnCollisionInitiated(other);
     return;
   }
-  // Whoever brought more momentum along the normal struck the other one. The normal points toward this car.
+  // The car that brought more momentum along the normal struck the other one. The normal points toward this car.
   engine::Vec3 normal = collision.Contacts.empty() ? engine::Vec3{} : collision.Contacts[0].Normal;
   engine::Vec3 own = car.RB->Velocity(), others = body->Velocity();
   float ownPush = car.RB->Mass() * std::max(-Dot(normal, own), 0.f);

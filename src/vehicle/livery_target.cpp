@@ -127,7 +127,7 @@ std::vector<MeshRenderer*> VehicleLiveryTarget::Surfaces() const {
   return surfaces;
 }
 
-// Of the model, not of this car: dents and lost panels don't move its decals.
+// The size of the model, not of this car: dents and lost panels don't move its decals.
 Vec3 VehicleLiveryTarget::PaintedSize() const { return Ref(Object().GetInChildren<CarModel>())->Shape().PaintedSize; }
 
 }  // namespace Kelto::LiveryCreatorSystem

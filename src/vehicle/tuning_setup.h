@@ -26,7 +26,7 @@ class VehicleTuningSetupService {
   void SetWheels(const Data::WheelData& wheelData);
   void SetWheelSize(float value, ESuspensionType type, const engine::Vec3& offsetScale);
   void SetWheelAngle(float overall, float front, float rear);  // camber, degrees; `overall` is the least of both
-  // Of the wheels' place in the car: higher is lower, as far as the body stays above the road.
+  // The height is that of the wheels in the car: higher is lower, as far as the body stays above the road.
   void SetVehicleHeight(float value, ESuspensionType type);
   void SetClipBeep(AudioClipPointer clip) { ClipBeep = std::move(clip); }
   void SetLiveryObjectAsync(const LiveryObject& liveryObject);  // on the roof, in place of the one before

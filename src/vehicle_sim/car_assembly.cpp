@@ -54,7 +54,7 @@ void CarAssembly::OnUpdate() {
   if (m_Wheels.empty()) return;
   CarModel& model = *Get<CarModel>();
   model.SetOnGround(m_Car->VehicleIsGrounded);
-  // Whoever looks through the driver's eyes doesn't see his head. The camera follows them a frame later.
+  // A player who looks through the driver's eyes doesn't see his head. The camera follows them a frame later.
   Camera* camera = Camera::Main();
   float reach = 0.6f + m_Car->CurrentSpeed * loop.Time.Delta;
   bool inside = camera && Distance(camera->Object().Position(), model.Eyes()->Position()) < reach;

@@ -9,7 +9,7 @@ class CarController;
 class DamageableObject;
 class TrailerController;
 
-// Whoever drives: the player, an AI, or the wires that bring another player's inputs.
+// The driver: the player, an AI, or the wires that bring another player's inputs.
 class ICarControl {
  public:
   virtual ~ICarControl() = default;

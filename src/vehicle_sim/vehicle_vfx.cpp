@@ -144,7 +144,7 @@ ParticleSystem* VehicleVFX::GetParticlesForCollision(int layer, float magnitude)
   return DefaultCollisionParticles.get();
 }
 
-// Of each list the first stands on the right and the second on the left, if there is such a place.
+// In each list the first effect stands on the right and the second on the left, if there is such a place.
 template <class Effect>
 static void PlaceInPairs(const std::vector<Ref<Effect>>& effects, const recipes::CarOutlet& right) {
   for (size_t i = 0; i < effects.size(); ++i) {

@@ -15,7 +15,7 @@ class Wheel : public MoveableDO {
  public:
   static constexpr float TEMPERATURE_CHANGE_SPEED = 0.1f, STIFFNESS_CHANGE_SPEED = 1, SPEED_CAN_ENABLE_BURNOUT = 5;
 
-  // Of the template
+  // These come from the template.
   bool ForwardWheel = false;  // takes the profile's front values
   float SteerPercent = 0;     // -1 to 1; 0: doesn't steer
   engine::Ref<Wheel> AntiRollWheel;
@@ -24,7 +24,7 @@ class Wheel : public MoveableDO {
   engine::Ref<engine::SceneObject> WheelView, WheelHub, CurrentView, BrakeDiskView;
   float MaxVisualDamageAngle = 5, LiveTimeAfterDeath = 5;
 
-  // Of the physics profile
+  // These come from the physics profile.
   bool DriveWheel = false, HandBrakeWheel = false, EnableBurnout = false;
   float DrivePercent = 1, MaxBrakeTorque = 1000, AntiRollBar = 1;
 
@@ -99,7 +99,7 @@ class Wheel : public MoveableDO {
   bool m_HasSlipEffect = false;
 };
 
-// Of two-wheelers, whose model neither leans nor steers with the wheel.
+// The wheel of a two-wheeler, whose model neither leans nor steers with it.
 // Ready, but no scene has it yet.
 class BikeWheel : public Wheel {
   CLASS(BikeWheel, Wheel)

@@ -1,5 +1,5 @@
 #pragma once
-// Who plays and on what: the platform's description and the player that it signed in. Without a sign-in the player is a
+// The player and his platform: its description, and the player that it signed in. Without a sign-in the player is a
 // guest.
 #include "engine/scene/scene.h"
 

@@ -187,7 +187,7 @@ void AudioSource::Silence(Run& run) {
   run.Voice = 0;
 }
 
-// Who skips songs leaves them before they are made.
+// A player who skips songs leaves them before they are made.
 void AudioSource::Leave(Run& run) {
   Silence(run);
   if (run.Clip && IsSong(*run.Clip)) run.Clip->Release();

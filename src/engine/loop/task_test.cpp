@@ -103,7 +103,7 @@ TEST_CASE("tasks wait, answer, fail and end with their object") {
   CHECK(order == "broken pipe");
   CHECK(int(log.Lines.size()) == lines);
 
-  // Who closed the window that asked is no fault of the program.
+  // It is no fault when the window that asked is closed.
   const size_t errors = log.Count(LogLevel::Error);
   Thing window;
   auto show = [](Thing&, Task<void> task) -> Task<void> { co_await task; };

@@ -109,7 +109,7 @@ Acceptor OpenAcceptor(asio::io_context& context, uint16_t port, bool loopbackOnl
 // Accepts for ever. Out of descriptors it waits a moment in place of spinning. The handler may refuse by dropping.
 void AcceptLoop(Acceptor& acceptor, Timer& pause, std::function<void(Socket)> take, bool waited = false);
 
-// Of several fields with one name the last counts: a proxy adds its own word behind what the sender made up.
+// When several fields have one name, the last counts: a proxy adds its own word behind what the sender made up.
 template <class Fields> std::string LastField(const Fields& fields, const char* name) {
   auto [first, end] = fields.equal_range(name);
   return first == end ? "" : std::string(std::prev(end)->value());

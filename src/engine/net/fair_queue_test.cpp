@@ -23,7 +23,7 @@ TEST_CASE("a flood delays only itself") {
     for (double cost : {5, 6}) queue.Add("flood", connection, cost);
   CHECK(Served(queue, 2) == "flood1:5 flood2:5 ");
 
-  // Whoever comes now pays for nothing that was before him, and has no turns saved up.
+  // A newcomer pays for nothing that was before him, and has no turns saved up.
   for (double cost : {1, 2, 3}) queue.Add("ann", 7, cost);
   queue.Add("flood", 8, 1);
   CHECK(Served(queue) == "ann7:1 ann7:2 ann7:3 flood3:5 flood8:1 flood1:6 flood2:6 flood3:6 ");

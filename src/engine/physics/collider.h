@@ -22,7 +22,8 @@ class Collider : public Component {
   // A trigger stops nothing and tells what enters and leaves it. What is destroyed or switched off inside doesn't
   // leave.
   Event<Collider&> OnTriggerEnter, OnTriggerExit;
-  // Of this one alone, also when it stands still. Its body tells of all its colliders. An exit has no contact points.
+  // These tell of this collider alone, also when it stands still. Its body tells of all its colliders. An exit has no
+  // contact points.
   Event<const Collision&> OnCollisionEnter, OnCollisionExit;
 
   bool IsTrigger() const { return m_IsTrigger; }
@@ -93,7 +94,7 @@ class CollisionMesh {
   std::unique_ptr<Built> m_Built;  // on first use
 };
 
-// Whoever holds a mesh on the same object, so that a mesh collider without one of its own can take it.
+// A component that holds a mesh implements this, so that a mesh collider on the same object can take it.
 class ICollisionMeshSource {
  public:
   virtual ~ICollisionMeshSource() = default;

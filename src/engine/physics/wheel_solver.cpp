@@ -149,7 +149,7 @@ float SpinFreely(const WheelCollider& wheel, float spin, float seconds) {
 }
 
 void ShareWeight(std::span<const Vec3> places, std::span<float> shares) {
-  // Of all loads that balance about the centre of mass, the evenest: a plane a + b x + c z over the places.
+  // Finds the evenest of all loads that balance about the centre of mass: a plane a + b x + c z over the places.
   double m[3][4] = {};
   for (const Vec3& place : places) {
     double row[3] = {1, place.x, place.z};

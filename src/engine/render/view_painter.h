@@ -38,7 +38,7 @@ class ViewPainter {
   void DrawSurfaces(const DrawRun& run);
   void DrawTransparent();
 
-  // Of the view that is being drawn; they are members to keep their memory.
+  // These belong to the view that is being drawn; they are members to keep their memory.
   std::vector<DrawItem> m_Opaque, m_Clear, m_Casters;
   std::vector<DrawRun> m_OpaqueRuns, m_ClearRuns;
   std::vector<ClearStep> m_ClearSteps;

@@ -35,7 +35,7 @@ class DocumentStore {
   // Hands over one document after another. Unless it answers Ok, some may be missing.
   virtual StoreStatus ReadAll(const std::string& collection, const std::function<void(const JsonValue&)>& take) = 0;
 
-  // Of several who ask for the same new document at once, all get the one that was first.
+  // When several callers ask for the same new document at once, all get the one that was first.
   StoreStatus FindOrInsert(const std::string& collection, const std::string& key, const std::string& value,
                            const JsonValue& fresh, JsonValue& document);
   // Replaces the document that has this one's "_id", or inserts it.

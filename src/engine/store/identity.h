@@ -1,5 +1,5 @@
 #pragma once
-// Who a database is, under whatever address it is served: a key that is made with it and moves with it.
+// The identity of a database, under whatever address it is served: a key that is made with it and moves with it.
 #include "engine/net/token.h"
 #include "engine/store/document_store.h"
 

@@ -1,4 +1,4 @@
-// Of its own, so that the page, which never asks, needs none of ICU's tables for it.
+// This is a file of its own, so that the page, which never asks, needs none of ICU's tables for it.
 #include <unicode/normalizer2.h>
 #include <unicode/uchar.h>
 #include <unicode/unistr.h>

@@ -73,7 +73,7 @@ class RectTransform : public Component, public IFieldsChanged {
   void SetTurn(float degrees);  // counter-clockwise, as angles about z are
   float Turn() const { return -m_Turn; }
 
-  // Of the pivot: relative to the parent's pivot, or in pixels of the screen from its lower left corner.
+  // The place of the pivot: relative to the parent's pivot, or in pixels of the screen from its lower left corner.
   Vec2 LocalPosition() const;
   void SetLocalPosition(Vec2 position);
   Vec2 ScreenPosition() const { return ToScreen(PivotPoint()); }

@@ -178,7 +178,7 @@ class Scaler : public engine::Component {
   std::function<void()> m_OnEnd;
 };
 
-// Of things in the world and in the interface alike.
+// These work for things in the world and in the interface alike.
 void SetLocalScale(engine::SceneObject& object, const engine::Vec3& scale);
 void SetLocalPosition(engine::SceneObject& object, const engine::Vec3& position);
 

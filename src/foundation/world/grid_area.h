@@ -44,7 +44,7 @@ class GridArea : public Drav::SingletoneNulleble<GridArea> {
   engine::Vec2 Center() const { return m_Center; }
   engine::Vec2 Size() const { return m_Size; }
   const std::vector<engine::Vec2>& Subdivisions() const { return m_Subdivisions; }
-  // Of a grid before it is divided.
+  // These count the cells of a grid before it is divided.
   int CalculateTotalCells() const { return CalculateCellsAtLevel(0); }
   int CalculateCellsAtLevel(int level) const { return level < 1 ? 1 : 0; }
 

@@ -195,7 +195,7 @@ Task<void> LobbyController::StayInRoom(std::string roomId) {
   if (wasMoved && IsInGameplay) StartLoadingLevel(*Net().Client->CurrentRoom);
 }
 
-// Whoever is in a room has its chat, too, as soon as the chat is there.
+// A player in a room has its chat, too, as soon as the chat is there.
 void LobbyController::SetupLocalChat(const RoomClientView& room) {
   if (!ChatClient::IsInitialized) return;
   if (auto* chat = ChatClient::TryGetModule<TesselChat::ChatModule>())

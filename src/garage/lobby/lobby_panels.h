@@ -111,7 +111,7 @@ class LobbyCreateRoomPanel : public BasePanel {
   void CheckPlayerNickName();  // replaces one that isn't allowed
   void TrySetNickname(const std::string& newNickname) { TrySetNicknameAsync(newNickname).Detach(); }
   engine::Task<bool> TrySetNicknameAsync(std::string newNickname);  // false: it is refused
-  // Whoever goes into a room has said what he wants to be called, also without Enter.
+  // A player who goes into a room has said what he wants to be called, also without Enter.
   engine::Task<bool> TakeTypedNickname();
 
  protected:

@@ -24,7 +24,7 @@ inline Garage::Price PriceOf(int amount, TuningUnlockType unlockType) {
   return {amount, unlockType == TuningUnlockType::BuyByCrystal ? TypeCurrency::Hard : TypeCurrency::Soft};
 }
 
-// Of the frame around an element, and around the button that takes it.
+// The colour of the frame around an element, and around the button that takes it.
 inline engine::Color FrameColorOf(TuningUnlockType unlockType) {
   switch (unlockType) {
     case TuningUnlockType::Free: return GameConstants::TUNING_BUTTON_FRAME_COLOR_CHANGE;

@@ -165,7 +165,7 @@ void RivalCar::LookAfter(float seconds) {
     if (m_Car->Object().Up().y < 0.7f && m_Car->CarController->CurrentSpeed < 2) m_Car->CarController->ResetVehicle();
     GoHome();
   }
-  // Who has hit backs out for a new run-up, instead of shoving the other one along.
+  // After a hit the rival backs out for a new run-up, instead of shoving the other car along.
   if (m_Duty == Duty::Chase && m_Target) {
     const bool touches = Distance(place, m_Target->Object().Position()) < m_Car->CarController->Size + 0.5f;
     m_Touching = touches ? m_Touching + seconds : 0;

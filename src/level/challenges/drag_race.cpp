@@ -31,7 +31,7 @@ void DragRace::OnStart() {
 engine::Task<void> DragRace::Prepare(engine::CancelToken token) {
   using Kelto::InteractiveActivitySystem::InteractiveActivityZoneRace;
   m_Rival->StandAt(m_Mark->Pose());
-  // Who drives off too early starts no race.
+  // A player who drives off too early starts no race.
   auto& zone = *Get<InteractiveActivityZoneRace>();
   co_await engine::Until([&] { return zone.State() == InteractiveActivityZoneRace::RaceZoneState::Idle; }, token);
   if (!token.Cancelled()) m_Rival->GoHome();

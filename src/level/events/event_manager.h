@@ -51,7 +51,7 @@ class EventManager : public engine::Component,
   // On the maps and the screen. Giving something back empties the pointer to it; an empty one is nothing to do.
   void SetNavigationDestination(std::string_view uniqueID, const engine::Vec3& position,
                                 const engine::Color& color = Const::DEFAULT_NAVIGATION_LINE_COLOR, int priority = 0);
-  // Who doesn't gets back his own tasks and lines, until he scores or carries something after all.
+  // False hides the event's panel and routes, until the player scores or picks up cargo.
   void TakePart(bool takesPart);
   std::optional<bool> Answer() const;  // whether he does; none until he has said so
   void ShowEvent(bool shown);
@@ -100,7 +100,7 @@ class EventManager : public engine::Component,
   void ReleaseLastScore();  // before its time is over
   static bool MaySend(const ClientBaseEvent& event) { return event.IsActive && !event.IsFinished; }
 
-  // Of panels; before the room is set up there are none.
+  // These are about panels; before the room is set up there are none.
   static bool IsUsed(const BaseGameEventPanel* panel) { return panel && panel->IsUsed; }
   static void Release(BaseGameEventPanel* panel);
   void Introduce(BaseCharacterEventPanel& panel, bool asked);

@@ -517,11 +517,11 @@ TEST_CASE("the cargo is picked up, lost, taken back by ramming, and lies where i
   CHECK(delivery.IsDelivering());
   CHECK(town.Toasts("key_cargo_captured"));
 
-  // Who has it can be rammed, also during an advert or while he hops.
+  // The player with the cargo can be rammed, also during an advert or while he hops.
   GameplayEvents::InvokeVehiclePassiveMode(town.Events->UserId(), true, true, true);
   CHECK_FALSE(isSafe);
 
-  // Who is brought back to the start leaves it behind, and never in the water.
+  // A player who is brought back to the start leaves the cargo behind, and never in the water.
   const Vec3 shore = town.Level->SelectedVehicle->Object().Position();
   town.Level->VehicleMoveTo({458, 0, 352}, {});
   town.Step(3);

@@ -1,5 +1,5 @@
 #pragma once
-// Who is in the room, by score, and what can be done with them.
+// The players of the room, by score, and what can be done with them.
 #include "engine/ui/scroll.h"
 #include "foundation/text_helper.h"
 #include "foundation/ui/base_panel.h"

@@ -32,7 +32,7 @@ struct IMinimapAgent {
   virtual bool CollapseInList() const { return false; }    // one row for all of the same name
   virtual bool AddRadarRotation() const { return false; }  // stays upright on the radar
   virtual bool StickToEdge() const { return false; }       // seen at the radar's edge when it is far away
-  // Of other players' cars, which change with what their drivers do.
+  // These are for other players' cars, which change with what their drivers do.
   virtual bool IsCourier() const { return false; }
   virtual bool IsPoliceFlashingLightsEnabled() const { return false; }
   virtual bool IsNetworkedCar() const { return false; }

@@ -98,7 +98,7 @@ TEST_CASE("missions in the town") {
     CHECK(mission.State == State::Completed);
     EnvironmentEvents::DerbyArenaLeft();
 
-    // Who is there already needn't come in once more.
+    // A player who is there already needn't come in once more.
     town.Level->VehicleMoveTo(world.FindFirst<Environment::DerbyArenaTrigger>()->Object().Position(), {});
     Play(0.5f);
     SurviveOnDerbyHandler next(second);

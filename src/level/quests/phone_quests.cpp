@@ -99,7 +99,7 @@ void GamePhoneQuestsController::TryOpenMapQuests() {
   Select(0);
 }
 void GamePhoneQuestsController::Close() { engine::Ref(Object().GetInParents<GamePhoneController>())->Close(); }
-// Whoever is at work needs no briefing any more.
+// A player who is at work needs no briefing any more.
 static bool HasBegun(const Kelto::QuestSystem::MapQuestConfig* job) {
   auto* quests = engine::world.FindFirst<QuestController>();
   auto* steps = job ? quests->FindMultiQuestInstance(job->MultiQuest()) : nullptr;

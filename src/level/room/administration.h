@@ -1,6 +1,6 @@
 #pragma once
-// Who may throw players out of rooms. Kicking goes through the chat's administrators (local_player.h); a list of kicked
-// players for rooms of their own is kept here, but nobody fills it yet.
+// The right to throw players out of rooms. Kicking goes through the chat's administrators (local_player.h); a list of
+// kicked players for rooms of their own is kept here, but nobody fills it yet.
 #include <cstdint>
 #include <set>
 #include <string>

@@ -71,7 +71,7 @@ TEST_CASE("who stays where nobody may stop pays once, and a race counts down") {
   Drav::Play(9);
   CHECK(!light.IsOn);
   CHECK(!town.Level->SelectedVehicle->CarController->BlockControl);
-  // Who stays doesn't race: his start counts when he has left, and so does the next countdown.
+  // A player who stays doesn't race: his start counts when he has left, and so does the next countdown.
   CHECK(race.State() == InteractiveActivityZoneRace::RaceZoneState::Idle);
   CHECK(started == 0);
   auto reads = [&] { return race.Object().GetInChildren<engine::ui::Text>()->Shown(); };

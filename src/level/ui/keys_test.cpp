@@ -1,4 +1,4 @@
-// Who gets the keys in a level, with the town's own panels and in the order of the program's frame.
+// Tests which panel gets the keys in a level, with the town's own panels and in the order of the program's frame.
 #include "app/session.h"
 #include "engine/audio/audio.h"
 #include "engine/ui/events.h"

@@ -100,7 +100,7 @@ TEST_CASE("pumps fill the tanks that suit them, for those who can pay") {
   }
   CHECK(car.EngineFuel->IsEmpty);
 
-  // Who gets the money there can fill up at once: his dry car couldn't drive out and in again.
+  // A player who gets the money there can fill up at once: his dry car couldn't drive out and in again.
   auto& prompt = *EntryPoint::Get<Kelto::InteractionSystem::InteractionController>();
   fuel.Get<Kelto::InteractionSystem::InteractionTrigger>()->Enter(body);
   PlayerData::Money().Add(40, true);

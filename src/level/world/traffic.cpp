@@ -109,7 +109,7 @@ int Traffic::ChooseNext(int lane) {
   return m_Random.Pick(open.empty() ? LaneAt(lane).Next : open);
 }
 
-// Who was about to drive there takes another way, unless he has begun.
+// A car that was about to drive there takes another way, unless it has begun.
 void Traffic::Avoid(int lane) {
   m_AvoidedFor[size_t(lane)] = 60;
   for (TrafficCar& car : Cars) {
@@ -169,7 +169,7 @@ Traffic::Ahead Traffic::LookForCars(const TrafficCar& car) const {
     gap -= (leader.Length + car.Length) / 2 + (leader.Now == Doing::Blocked ? RoomToPass : 0);
     ahead.Take({.Gap = gap, .Speed = leader.Speed, .Car = &leader});
   };
-  // Whoever leaves a lane is in the way at first, wherever he turns.
+  // A car that leaves a lane is in the way at first, wherever it turns.
   auto followTurning = [&](int from, float toLine) {
     for (int turn : LaneAt(from).Next)
       for (int number : {turn, LaneAt(turn).Next[0]})
@@ -324,7 +324,7 @@ bool Traffic::MayCross(TrafficCar& car, bool isWayFree) {
     return false;
   }
   if (toLine > Stopping(car) + 9) return true;  // time enough
-  // Who didn't get through in a whole green keeps asking at red, lest the others fill the junction again.
+  // A car that didn't get through in a whole green keeps asking at red, or the others would fill the junction again.
   car.IsAsking = isWayFree && !mayGo && car.Asked > Patience::AsksAtRed;
   if (!mayGo || !isNextInLine || !HasRoomBehind(car)) return false;
   car.IsAsking = !IsTurnFree(car);

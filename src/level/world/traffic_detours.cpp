@@ -88,7 +88,8 @@ void Traffic::Claim(TrafficCar& car, std::vector<Vec3> way) {
   if (!std::ranges::count(m_Claiming, IndexOf(car))) m_Claiming.push_back(IndexOf(car));
 }
 
-// Who has waited long is let through. He gives that up now and then, lest he hold up those whom he waits for.
+// A car that has waited long is let through. It gives that up now and then, or it would hold up the cars that it waits
+// for.
 bool Traffic::Wish(TrafficCar& car, std::vector<Vec3> way) {
   const bool givesWay = std::fmod(car.Stuck, Patience::GivesWay) < Patience::Wishes;
   if (!car.Claim.empty() || givesWay || IsClaimed(car, way)) return false;
@@ -181,7 +182,7 @@ bool Traffic::TryPass(TrafficCar& car, float gap) {
     std::optional<Swerve> swerve = PlanSwerve(car, gap, aside);
     if (!swerve || car.Speed > swerve->Speed + 2) continue;
     float end = swerve->End() - car.Driven;
-    // Who would have to wait at the line in the middle of it takes his turn now, or stays where he is.
+    // A car that would have to wait at the line in the middle of it takes its turn now, or stays where it is.
     swerve->TakesTurn = LaneAt(car.Lane).Road >= 0 && end > ToLine(car);
     if (swerve->TakesTurn && !std::ranges::count(car.Held, car.Next) &&
         !(IsGreen(LaneAt(car.Lane)) && HasRoomBehind(car) && IsTurnFree(car)))

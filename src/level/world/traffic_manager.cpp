@@ -40,7 +40,7 @@ void TrafficManager::Initialize() {
     constexpr float heaviest = 60;  // kilograms of what he runs over
     TrafficCarBody& car = *m_Drivers[size_t(index)].Car;
     const TrafficCar& driven = m_Traffic->Cars[size_t(index)];
-    // Who was hit spares his paint less and less.
+    // A car that was hit spares its paint less and less.
     const float spared = driven.Now == Doing::Recovering ? std::clamp(1.1f - driven.Stuck * 0.01f, 0.7f, 1.f) : 1.1f;
     engine::Collider* found[16];
     const size_t count =

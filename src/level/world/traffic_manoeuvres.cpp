@@ -155,7 +155,7 @@ bool Traffic::TryDriveOff(TrafficCar& car, const Pose& from) {
         if (thing.DistanceTo(lane.At(std::min(plan.Way + ahead, lane.Length()))) < HalfWidth + 0.3f) return false;
     return true;
   };
-  // Who was hit minds a scratch less and less.
+  // A car that was hit minds a scratch less and less.
   const bool wasHit = car.Now == Doing::Recovering;
   const float scratch = 0.05f + (wasHit ? std::clamp((car.Stuck - Patience::MindsNoScratch) * 0.03f, 0.f, 0.6f) : 0);
   for (int idea = 0; idea < ideas && !lanes.empty(); ++idea) {

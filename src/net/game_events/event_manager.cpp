@@ -102,7 +102,7 @@ void EventManager::SendData() {
   if (CurrentStateEnum == State::End) SendMembersData(ClientState::End);
 }
 
-// Whoever doesn't take part learns what comes next, and when.
+// Players who don't take part learn what comes next, and when.
 void EventManager::SendAllUsersInRoomData() {
   if (!NextEvent) return;
   std::vector<ConnectionId> receivers;

@@ -29,7 +29,7 @@ class EventManager final : public IRoomEvents,
   void Update() override;
   void ChangeState(State state);  // throws std::out_of_range for None
 
-  // Who comes back to the event that he has left goes on with his points.
+  // A player who comes back to the event that he has left goes on with his points.
   void RegisterMember(PlayerServerView& user) override;
   void UnregisterMember(PlayerServerView& user) override;
   bool UserContainsInRegisteredMembers(const PlayerServerView& user) const;

@@ -84,7 +84,7 @@ TEST_CASE("an event comes after the pause and the countdown, ranks its players, 
   CHECK(play.Member(0).RewardValue == 300);
   CHECK(play.Member(2).RewardValue == 100);  // without points; the server's limit, not what the room's maker wished
 
-  // Who leaves gives his place to the next one. Back again, he goes on with his points.
+  // A player who leaves gives his place to the next one. Back again, he goes on with his points.
   play.Players[1]->Net.GameEventsUnregisterPlayerAsMember();
   play.Step(0.2);
   CHECK(play.Member(1).RewardType == EventRewardType::None);

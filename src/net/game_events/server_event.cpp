@@ -115,7 +115,7 @@ void ServerBaseEvent::TakeBack(const PlayerServerView& player) {
   SetAliveMember(player.UserId, true);
 }
 
-// Of two with the same score, the one who had it first stays ahead.
+// When two players have the same score, the one who had it first stays ahead.
 void ServerBaseEvent::SortMembers() {
   const int64_t sign = SortType() == GameEvents::SortType::Descending ? 1 : -1;
   std::ranges::stable_sort(m_SortedMembers, std::greater(), [sign](const EventMemberServer& member) {

@@ -1,6 +1,6 @@
 #pragma once
-// Whom the operator keeps out: banned.txt in the data folder. Each line begins with a player's id, as a report names
-// it, or with an address; what follows is a remark. Both servers read the file again when it has changed.
+// The players whom the operator keeps out: banned.txt in the data folder. Each line begins with a player's id, as a
+// report names it, or with an address; what follows is a remark. Both servers read the file again when it has changed.
 #include <filesystem>
 #include <set>
 #include <string>

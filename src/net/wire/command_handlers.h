@@ -1,5 +1,5 @@
 #pragma once
-// Who handles which command. A handler is a function that registers itself beside its definition:
+// Finds the handler of each command. A handler is a function that registers itself beside its definition:
 //   static const ServerCommand s_RoomJoin(OpCode::RoomJoin, CmdRoomJoin);
 #include "net/wire/transfer.h"
 

@@ -55,7 +55,7 @@ class AchievementsController : public engine::Component, public Drav::IInitializ
     const AchievementData* data = FindAchievementData(config);
     return data && IsAchievementMatchingFilter(*data, filter);
   }
-  // Of none, neither all nor any match. For records and for references to configurations.
+  // In an empty list, neither all nor any match. For records and for references to configurations.
   template <class Items> bool IsAllAchievementsMatchingFilter(const Items& items, AchievementFilter filter) const {
     return !std::empty(items) && std::ranges::all_of(items, [&](const auto& item) { return Matches(item, filter); });
   }

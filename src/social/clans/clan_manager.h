@@ -55,7 +55,7 @@ class ClanManager : public SingletoneNulleble<ClanManager> {
   void GetUserNameWithClanTag(std::string& userName) const { GetUserNameWithClanTag(LocalUsedExtId, userName); }
   void GetUserNameWithClanTag(const std::string& userExtId, std::string& userName) const;  // the tag in front, if any
 
-  // Who gets no answer has his crystals back when the chat, once it is there again, doesn't list his gang.
+  // A player who gets no answer has his crystals back if the chat, once it is there again, doesn't list his gang.
   engine::Task<bool> CreateClanAsync(std::string name, std::string description, std::string tag, ClanIconVariant icon);
   engine::Task<bool> UpdateClanDescriptionAsync(std::string clanDesc);
   engine::Task<bool> CreateJoinRequest(std::string clanId);

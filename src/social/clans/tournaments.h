@@ -17,7 +17,7 @@ namespace Network::Client::Clans::Tournaments {
 using Common::Clans::Tournaments::ClanEntry;
 using Common::Clans::Tournaments::ClanEventData;
 
-// Whoever sees a player do something that a tournament may count tells it here.
+// Code that sees a player do something that a tournament may count raises the event here.
 struct ClanTournamentTriggers {
   static inline engine::Event<int32_t> OnAddClanExp, OnDriftScoreReceived, OnLowriderScoreReceived;
   static inline engine::Event<int32_t> OnVehicleDrivingDistance;

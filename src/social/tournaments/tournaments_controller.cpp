@@ -112,7 +112,8 @@ void TournamentsController::CaptureRewardsOverrides() {
   });
 }
 
-// Else a date that is wrong has ended it, or will have.
+// True for 60 days after the tournament's end. Before that the device's date is wrong; later the leaderboard has
+// forgotten the tournament.
 static bool AwaitsPrize(const ClientTournamentData& tournament) {
   constexpr int64_t forgottenAfter = 60 * 86400;  // by the leaderboard
   const int64_t over = TournamentsController::CurrentUnixTime() - tournament.endTime;

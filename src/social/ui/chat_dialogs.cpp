@@ -140,7 +140,7 @@ engine::Task<void> EditUserDialog::Rename(engine::Ref<EditUserDialog> dialog, st
   } else {
     dialog->errorMessage->ShowPlain(failure);
     dialog->confirm->SetInteractable(mayTryAgain);
-    // Who pressed Return goes on typing. A phone's keyboard would hide why.
+    // A player who pressed Return goes on typing. A phone's keyboard would hide why.
     if (!ChatClient::IsMobilePlatform && !dialog->input->IsTyping()) dialog->input->OnSelect(true);
   }
 }

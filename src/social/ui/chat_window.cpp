@@ -382,8 +382,8 @@ void ChatNavigationController::CheckClanUI() {
   ShowToast(engine::Translate("chat_gang_closed"));
 }
 
-// Whoever was just writing to others goes on typing, and presses Enter. Everybody gets none of that, nor what he had
-// begun to write to them, until he chooses their tab himself.
+// A player who was just writing to others goes on typing, and presses Enter. Everybody gets none of that, nor what he
+// had begun to write to them, until he chooses their tab himself.
 void ChatNavigationController::ToEverybody() {
   const bool isMoved = _selected != Navigation::GlobalChat;
   SelectChat(Navigation::GlobalChat);

@@ -163,7 +163,7 @@ TEST_CASE("a player's properties: what he drops is gone for the others, and he h
   CHECK(std::ranges::count(anna.Net.Client->CurrentRoom->Players, "the administrator's",
                            [](auto& player) { return player->ExtId; }) == 1);
 
-  // Of values in values the server keeps only as many as it can tell to the next who enters.
+  // The server keeps only as many values in values as it can tell to the next player who enters.
   Value nested = 1;
   for (int depth = 0; depth < Nox::Serialization::ReadBudget().Levels; ++depth) {
     own.SetProperty("deep", nested = std::vector<Value>{nested});
@@ -223,7 +223,7 @@ TEST_CASE("the server keeps a room's scores: each player's own, under his name, 
   const PropertyContainer& kept = play.ServerRoom()->CustomProperties;
   CHECK(kept.GetProperty<string>("m") == "city");
   CHECK(!kept.ContainsProperty("k"));
-  // Of a full table the last row goes for a better one.
+  // In a full table the last row makes room for a better one.
   for (int i = 0; i < tables[0].maxEntries; ++i) {
     Player& guest = play.AddInRoom(fmt::format("guest{}", i));
     write(guest, lowrider, guest.UserId(), 100 + i);
@@ -237,7 +237,7 @@ TEST_CASE("the server keeps a room's scores: each player's own, under his name, 
   CHECK(std::ssize(full) == tables[0].maxEntries);
   CHECK(std::ranges::count(full, anna.UserId(), &LeaderboardEntry::UserId) == 1);
   CHECK(std::ranges::count(full, 100, &LeaderboardEntry::Score) == 0);
-  // Of most guests nobody has said who they were.
+  // Nobody has said who most of the guests were.
   for (const LeaderboardEntry& row : full)
     CHECK(row.Username == (row.UserId == anna.UserId() ? "nick-anna" : "Player " + row.UserId.substr(0, 4)));
 }
@@ -330,7 +330,7 @@ TEST_CASE("objects: late joiners, state, remote calls, and what others may not d
   CHECK(late.Net.RoomController.RoomObjectViews().empty());
   CHECK(engine::world.ObjectCount() == 0);
 
-  // Whoever goes takes his objects along.
+  // A player who leaves takes his objects along.
   Spawn(play, late);
   play.Result(late.Net.LeaveRoomAsync());
   play.Step(0.3);

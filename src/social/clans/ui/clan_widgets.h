@@ -36,7 +36,7 @@ class TitlePanel : public BasePanel {
   engine::Ref<ClanLevelProgressView> m_ProgressView;
 };
 
-// Of its buttons, the one pressed last stays down until what it has opened is closed.
+// The button that was pressed last stays down until what it has opened is closed.
 class ButtonsOutlineManager : public engine::Component {
   CLASS(ButtonsOutlineManager, engine::Component)
  public:

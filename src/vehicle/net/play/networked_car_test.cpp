@@ -483,7 +483,7 @@ TEST_CASE("what travels in calls: panels, a repair, a race's time, the horn, a g
 
   bonnet.SetAsLoose();
   CHECK(arrives([&] { return copied.IsLoose(); }));
-  // Who joins now never saw it hang. It must fall all the same, and not stay in the air as a wall.
+  // A player who joins now never saw it hang. It must fall all the same, and not stay in the air as a wall.
   Kiv::DetachableObject& late = *bonnetOf(*play.CopyOf(*view, play.AddInRoom("late"))->Vehicle);
   play.Step(0.2);
   bonnet.OnJointBreak();
