@@ -1,6 +1,6 @@
 #pragma once
-// What scenes sound like: sources that play clips, a listener that hears them, and the mixer between them. Everything
-// here keeps time without a sound card; a device only makes it audible.
+// The sound of scenes: sources that play clips, a listener that hears them, and the mixer between them. Everything here
+// keeps time without a sound card; a device only makes it audible.
 #include "engine/audio/clip.h"
 #include "engine/scene/scene.h"
 

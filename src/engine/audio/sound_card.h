@@ -1,5 +1,5 @@
 #pragma once
-// What players hear the game through: OpenAL natively (openal/), the browser's audio in a page.
+// The device that plays the sound: OpenAL natively (openal/), the browser's audio in a page.
 #include "engine/audio/audio.h"
 
 namespace engine {

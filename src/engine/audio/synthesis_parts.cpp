@@ -443,7 +443,7 @@ template <size_t Size> StepFunction FindStep(const StepEntry (&table)[Size], std
 // A word after the name tells two steps of a kind apart: "peak 2".
 std::string_view StepName(std::string_view key) { return key.substr(0, key.find(' ')); }
 
-// What a recipe says beside its steps.
+// The keys of a recipe that aren't steps.
 constexpr std::string_view Facts[] = {"parts", "loop", "length", "level", "seed",  "fires",  "top",
                                       "rough", "revs", "load",   "from",  "bass",  "hold",   "pan",
                                       "wide",  "duck", "send",   "space", "layer", "layers", "patterns"};

@@ -1,5 +1,5 @@
 #pragma once
-// What the sources of this folder share about recipes: values, curves, and the making of one mix of parts.
+// Helpers for recipes, for the sources of this folder only: values, curves, and the mixing of parts.
 #include "engine/audio/synthesis.h"
 #include "engine/types/json.h"
 
@@ -37,7 +37,7 @@ struct Ignition {
   int Bank;
 };
 
-// What a mix is made for.
+// The sound that a mix is made for.
 struct SoundSetting {
   int Rate = Sound::Rate;
   bool Loop = false;

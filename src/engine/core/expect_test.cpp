@@ -18,7 +18,7 @@ struct Door : Tracked {
   int Height = 2;
 };
 
-// What a program says that makes this mistake.
+// Makes the mistake in a process of its own, and returns the text that this process writes before it ends.
 std::string LastWords(const std::function<void()>& mistake) {
   int ends[2];
   REQUIRE(pipe(ends) == 0);

@@ -1,6 +1,6 @@
 #pragma once
-// What the picture is like: its size, and the settings that a player chooses. Works without any window, so that panels
-// and settings can be tested.
+// The picture's size, and the display settings that a player chooses. Works without any window, so that panels and
+// settings can be tested.
 #include "engine/core/event.h"
 
 namespace engine {

@@ -1,6 +1,6 @@
 #pragma once
-// What the player's hands do: keys, pointer, fingers, wheel, tilt, typed text and the clipboard. A window feeds it;
-// tests and scripts feed it the same events. Positions are pixels of the screen, from its lower left corner.
+// The player's input: keys, pointer, fingers, wheel, tilt, typed text and the clipboard. A window feeds it; tests and
+// scripts feed it the same events. Positions are pixels of the screen, from its lower left corner.
 #include <functional>
 #include <map>
 #include <string>

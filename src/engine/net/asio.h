@@ -61,7 +61,7 @@ class Stream {
     Write(list, DoneHandler(std::forward<Handler>(handler)));
   }
 
-  // What Beast's websocket needs to end a connection.
+  // Beast's websocket calls these to end a connection.
   friend void beast_close_socket(Stream& stream) { stream.Close(); }
   friend void teardown(boost::beast::role_type, Stream& stream, ErrorCode& error) {
     stream.Close();

@@ -1,6 +1,6 @@
 #pragma once
-// What a platform does for the network's client side: client_native.cpp with sockets and a thread of its own,
-// client_web.cpp through the browser. Answers and news come outside the frame, natively on that thread.
+// The part of the network's client side that differs by platform: client_native.cpp with sockets and a thread of its
+// own, client_web.cpp through the browser. Answers and news come outside the frame, natively on that thread.
 #include <functional>
 #include <memory>
 

@@ -8,7 +8,7 @@
 
 #include "engine/net/signature.h"
 
-// What the few files of libsodium in the page ask of its other files.
+// The page is built with few files of libsodium. They call these functions, which stand in the other files.
 extern "C" void sodium_misuse() { std::abort(); }
 extern "C" void randombytes_buf(void* bytes, size_t size) {
   if (getentropy(bytes, size) != 0) std::abort();

@@ -37,8 +37,8 @@ struct TokenClaims {
   int64_t Expires = 0;  // Unix seconds
   std::string Store;    // the only one that it opens; "": any
 };
-// What the token proves at this time; nothing for a token that is damaged, forged or too old. `issuers` are the public
-// keys of services that may vouch for other ids than their own.
+// Returns the claims that the token proves at this time; nothing if it is damaged, forged or too old. `issuers` are the
+// public keys of services that may vouch for other ids than their own.
 std::optional<TokenClaims> ReadToken(std::string_view token, int64_t now, std::span<const std::string> issuers = {});
 
 // The id of the key that gave this answer; "" when it is none to this question.

@@ -5,7 +5,7 @@
 namespace engine {
 namespace {
 
-// What all questions have in common: which colliders count.
+// Tells which colliders count; all queries use it.
 struct QueryFilter {
   const RayOptions& Options;
   float LightestMass = 0;  // lighter bodies are passed by

@@ -58,7 +58,7 @@ bool LayerFilter::needBroadphaseCollision(btBroadphaseProxy* a, btBroadphaseProx
   auto* first = static_cast<btCollisionObject*>(a->m_clientObject);
   auto* second = static_cast<btCollisionObject*>(b->m_clientObject);
   if (first->getUserIndex() != IsBody && second->getUserIndex() != IsBody) return false;
-  // What nothing can push, such as a parked car and the street below it, has only triggers to tell about itself.
+  // Two bodies that nothing can push, such as a parked car and the street below it, report no contact. Triggers do.
   auto isFixed = [](const btCollisionObject* o) { return o->isStaticOrKinematicObject() && o->hasContactResponse(); };
   if (isFixed(first) && isFixed(second)) return false;
   if (!MeetByLayer(uint32_t(a->m_collisionFilterGroup), uint32_t(a->m_collisionFilterMask),

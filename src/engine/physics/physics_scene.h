@@ -66,7 +66,7 @@ struct PhysicsScene {
   static PhysicsScene* s_Scene;
   static uint32_t s_LastId;
 
-  // What was switched on or changed reaches the world here: before each step and each question.
+  // Brings changed colliders and bodies into the physics world, before each step and each query.
   void Flush();
   void Attach(Collider& collider);
   void Detach(Collider& collider);  // takes it out of the world and its body

@@ -12,7 +12,7 @@ constexpr float ForceHeight = 0.05f;  // tyre forces act this far above the grou
 // With the drive line. A bare wheel would flip between grip and spin within a step.
 float WheelInertia(const WheelCollider& wheel) { return 2 * wheel.Mass * wheel.Radius * wheel.Radius; }
 
-// What one direction of a contact does to the body.
+// The effect of a contact on the body, along one direction.
 struct Row {
   Vec3 Direction, Arm, Turn;  // Turn: the spin change by a unit impulse
   float Inverse = 0;          // speed change along the row by a unit impulse

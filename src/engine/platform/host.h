@@ -1,5 +1,5 @@
 #pragma once
-// What the program runs in: a machine of its own (host_native.cpp) or a browser (host_web.cpp).
+// The surroundings that the program runs in: a machine of its own (host_native.cpp) or a browser (host_web.cpp).
 #include <string>
 
 namespace engine {

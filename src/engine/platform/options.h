@@ -11,7 +11,7 @@ namespace engine {
 
 class Options {
  public:
-  // What is wrong, in words for whoever started the program; "" when all is well. Sets the data folder.
+  // Returns a text for the user that says what is wrong; "" when all is well. Sets the data folder.
   std::string Read(const std::vector<std::string>& arguments);
   std::string Read(int count, char** arguments) { return Read({arguments + 1, arguments + count}); }
 
@@ -22,8 +22,8 @@ class Options {
   bool Given(std::string_view name) const;  // somebody set it
   void Set(std::string_view name, std::string value);
 
-  // What a program prints instead of running, when --help or --tell asks for it; else "". Programs share a file of
-  // settings, so each passes over those of the others; its help leaves them out.
+  // Returns the text that a program prints instead of running, for --help or --tell; else "". The programs share a file
+  // of settings, so each ignores the settings of the others, and leaves them out of its help.
   enum Program { Game = 1, Server = 2, Chat = 4 };
   std::string Answer(Program program, std::string_view fault) const;  // what Read said
 

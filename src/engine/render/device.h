@@ -209,7 +209,7 @@ class Device {
   DrawStatistics Statistics;  // since the last Present
   DrawStatistics LastFrame;
 
-  // What cards differ in. Tests draw as the least of them do.
+  // Graphics cards differ in these. Tests draw with the values of the weakest card.
   int MostSize = 1 << 14;      // pixels on a texture's side
   bool HasFloatDepth = false;  // Apple's: a shadow map's depth isn't cut off at 1
 

@@ -1,6 +1,6 @@
 #pragma once
-// What one view draws, gathered into as few draws as can be: copies of a part are one instanced draw. Their places and
-// looks go to the card as one table, so a draw needs no more than its mesh and its place in there.
+// Gathers the things that one view draws into as few draws as possible: copies of a part are one instanced draw. Their
+// places and looks go to the card as one table, so a draw needs no more than its mesh and its place in there.
 #include "engine/render/mesh_renderer.h"
 
 namespace engine {

@@ -1,5 +1,6 @@
 #pragma once
-// What OpenGL was told last, so that nothing is sent twice. For the .cpp files behind device.h only.
+// Remembers the state that OpenGL was given last, so that nothing is sent twice. For the .cpp files behind device.h
+// only.
 #include <GLES3/gl3.h>
 
 #include "engine/render/device.h"

@@ -57,7 +57,7 @@ class QuadBatch {
     Vec2 Uv;
     uint32_t Color = ~0u;
   };
-  // What follows belongs to one piece, seen from this place for sorting.
+  // Begins a piece: the quads that follow belong to it. Pieces are sorted by the distance of their place.
   void Begin(const Style& style, const Vec3& place);
   void Quad(const Corner& a, const Corner& b, const Corner& c, const Corner& d);
 

@@ -444,7 +444,7 @@ bool TemplateBuilder::Aim(void* to, const ValueType& type, const TemplateNode& n
   if (type.Aim(to, node.Object)) return true;
   for (Component* component : node.Object->Components())
     if (type.Aim(to, component)) return true;
-  // What a template shows for itself, such as the text of a button.
+  // The wanted component may be inside a template, where a short name of the template leads, such as a button's text.
   if (node.Kind) {
     for (const TemplateTake& take : node.Kind->Takes) {
       const TemplatePart* inner = take.Owner->FindPart(SplitAtDot(take.Path).first);

@@ -15,7 +15,7 @@ struct TemplateNode {
   const Template* Kind = nullptr;
 };
 
-// What users of a template set by a short name, and where it leads inside.
+// A short name by which users of a template set a field inside it, and the path to that field.
 struct TemplateTake {
   std::string Name, Path;
   const Template* Owner;  // whose parts the path names

@@ -319,7 +319,7 @@ TEST_CASE("every fault in content is named with its place") {
        "more.json:1: nothing is called 'goods/tee'; did you mean 'goods/tea'?"},
       {R"({ "x": { "Good": "goods/tea", "goes": ["lamp"] } })",
        "more.json:1: 'lamp' isn't of the class that is needed here"},
-      // What the first one leaves open, the next may give; who uses them has to.
+      // A template may leave a value open. The next template may give it; an object that uses them must.
       {R"({ "x": { "Good": null }, "y": { "Good": "x", "model": "lamp" } })", ""},
       {"{ \"x\": { \"Good\": null },\n \"y\": { \"Good\": \"x\" } }", "more.json:2: Good needs a value for 'model'"},
       {R"({ "x": { "thing": null, "Shelf": {} } })", "more.json:1: Shelf needs a value for 'sells'"},

@@ -1,5 +1,5 @@
 #pragma once
-// What differs in each state of an enumeration, written in content and switched by code:
+// The fields that differ in each state of an enumeration. Content lists them and code switches them:
 //
 //   States<Offer> m_Offer;                "offer": { "Owned": { "buy.text": "cars_drive", "price.active": false } }
 //   m_Offer = Offer::Owned;

@@ -15,7 +15,7 @@ using KeptCollections = std::vector<KeptCollection>;  // all that a program keep
 std::string CopyDatabase(const std::string& from, const std::string& database, DocumentStore& to,
                          const KeptCollections& collections);
 
-// What to say to an operator who has named another database and left everything in this file; "" when he hasn't.
+// Returns a warning for an operator who has named another database but left all data in this file; else "".
 std::string FindLeftBehind(const std::string& file, DocumentStore& used, const KeptCollections& collections);
 
 }  // namespace engine

@@ -105,7 +105,7 @@ TEST_CASE("a SQLite store outlives its program and refuses what is no database")
   JsonValue found;
   CHECK(store->Find("Players", "Name", "Ann", found) == StoreStatus::Ok);
 
-  // What isn't UTF-8, but was once taken for it, costs nobody his document.
+  // A document with text that isn't valid UTF-8, which earlier versions accepted, can still be read.
   JsonValue bob = Player("Bob");
   bob.Set("Data", "We \xF9\x80\x80\x80 drive");
   store->Insert("Players", bob);

@@ -10,7 +10,7 @@
 
 namespace engine {
 
-// What is seen of it: one space for any number of blanks, and no invisible characters.
+// Returns the visible part of a text: one space for any number of blanks, and no invisible characters.
 static icu::UnicodeString Seen(std::string_view text) {
   constexpr UChar32 emptyBraille = 0x2800;
   icu::UnicodeString seen;

@@ -1,5 +1,6 @@
 #pragma once
-// What most types with a CustomValue need: copying by =, comparing by == (else by place), and their own Read and Write.
+// Makes the CustomValue that most types need: it copies by =, compares by == (else by address), and uses the type's own
+// Read and Write.
 #include "engine/types/document.h"
 
 namespace engine {

@@ -1,5 +1,5 @@
 #pragma once
-// What content has left out although it must be there.
+// Finds references that content must set, but has left out.
 #include <algorithm>
 
 #include "engine/types/type.h"

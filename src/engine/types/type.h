@@ -64,7 +64,7 @@ struct CustomValue {
   void (*Write)(const void* from, std::string& to) = nullptr;
 };
 
-// What a field's C++ type can do, without its type.
+// Reads, writes, copies and compares a field's value without knowing its C++ type.
 struct ValueType {
   engine::Kind Kind;
   bool Plain;  // copied and compared as bytes

@@ -358,7 +358,7 @@ std::vector<std::string> Canvas::FindFaults() {
     if (own.Left + view->Bar({own.Width(), own.Height()}, 1).Right > plate->OnCanvas().Right)
       faults.push_back(PathOf(view->Object()) + ": the scroll bar sticks out of its plate");
   }
-  // What can't be pressed in its middle, unless another panel lies over it.
+  // Finds buttons that can't be pressed in their middle. A button that another panel covers is no fault.
   for (Button* button : Object().GetAllInChildren<Button>(false)) {
     auto* rect = button->Get<RectTransform>();
     Box own = rect ? rect->OnCanvas() : Box{};

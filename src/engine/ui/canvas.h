@@ -21,7 +21,7 @@ enum class Units {
 };
 ENUM(Units, Fit, Pixels, Reference)
 
-// What the screen's edges take away, such as notches, in pixels.
+// The pixels at the screen's edges that can't be used, for example because of a notch.
 extern Edges screenCutouts;
 
 class Canvas : public Component, public IFieldsChanged {

@@ -229,7 +229,7 @@ void EventSystem::Move(int id, Vec2 screen) {
     PointerEvent begin = Make(PointerEvent::Kind::BeginDrag, id, 0);
     begin.Delta = delta;
     pointer.Dragged = Send(begin, pointer.Pressed.get()).value_or(nullptr);
-    // What was pressed lets go: no click follows a drag that somebody took.
+    // The pressed control gets its Up now, because no click follows a drag that something has taken.
     if (pointer.Dragged && pointer.Pressed) Send(Make(PointerEvent::Kind::Up, id, 0), pointer.Pressed.get());
   }
   if (!pointer.Dragged) return;
@@ -445,7 +445,7 @@ bool EventSystem::Walk(KeyArea& area, Vec2 way) {
     float best = INFINITY;
     for (auto& candidate : all) {
       if (Dot(candidate.Middle - current->Middle, way) < 4) continue;
-      // What stands straight ahead is nearer than what stands aside.
+      // A control straight ahead counts as nearer than one that stands aside.
       const Box &a = current->Area, &b = candidate.Area;
       float gapX = std::max({0.f, a.Left - b.Right, b.Left - a.Right}),
             gapY = std::max({0.f, a.Top - b.Bottom, b.Top - a.Bottom});

@@ -1,6 +1,7 @@
 #pragma once
-// What pointers and keys do to the interface. An event goes to the thing that was hit and then to its parents, until
-// one of them takes it. Keys have one owner, the topmost KeyArea; the game gets only those that it leaves.
+// Brings the events of pointers and keys to the interface. An event goes to the thing that was hit and then to its
+// parents, until one of them takes it. Keys have one owner, the topmost KeyArea; the game gets only those that it
+// leaves.
 #include <array>
 #include <optional>
 #include <string>
@@ -49,7 +50,7 @@ struct KeyEvent {
   bool Shift = false, Control = false, Repeat = false;
 };
 
-// What can be selected, by a click or by keys.
+// A control that can be selected, by a click or by keys.
 class ISelectable {
  public:
   virtual ~ISelectable() = default;

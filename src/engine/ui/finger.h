@@ -13,7 +13,7 @@ class Canvas;
 // Units that a control reaches over, at least, along each side: 44 pixels on the smallest phones.
 constexpr float FingerSize = 46;
 
-// What lies at this pixel, unless a control within reach is meant.
+// Returns the object at this pixel, or a control so near to it that the finger probably meant that one.
 SceneObject* HitByFinger(Vec2 screen, Canvas** on = nullptr);
 
 }  // namespace engine::ui

@@ -334,7 +334,7 @@ bool List::Arrange(RectTransform& own, int axis) {
       float known = LineHeight(line), height = heights[size_t(line - first)];
       if (std::abs(known - height) > 0.1f) {
         changed = true;
-        // What comes in above must not push what is being read.
+        // A new row at the upper edge must not push the text that the player is reading.
         if (line == first && top < offset && !atEnd && m_Heights[size_t(line)] == 0) m_Offset.y += height - known;
       }
       m_Heights[size_t(line)] = height;

@@ -1,5 +1,5 @@
 #pragma once
-// What is larger than its window: a scroll view, and lists that only make the rows that are seen.
+// Content that is larger than its window: a scroll view, and lists that only make the rows that are seen.
 #include <functional>
 
 #include "engine/core/log.h"

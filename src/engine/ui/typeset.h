@@ -63,7 +63,7 @@ TypesetText Typeset(std::string_view text, const TextOptions& options);
 std::string Escaped(std::string_view plain);  // names and messages from other players inside rich text
 std::string WithoutMarks(std::string_view rich);
 
-// What stands behind "term", "#icon", "#icon term" and "=sample".
+// Returns the text that "term", "#icon", "#icon term" or "=sample" stands for.
 std::string ResolveWords(const std::string& words);
 std::string FaultOfWords(const std::string& words);  // "" when the icon and the term exist in every language
 extern bool showSamples;                             // previews show what code will replace

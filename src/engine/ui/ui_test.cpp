@@ -96,7 +96,7 @@ TEST_CASE("rectangles share their room") {
   CHECK(BoxOf(column).height < tall);
   CHECK(BoxOf(*column.FindChild("last")).y == 42);
 
-  // What was destroyed takes no room any more, at once.
+  // A destroyed object takes no room in the layout from that moment on.
   world.Destroy(column.FindChild("last"));
   column.Get<ui::RectTransform>()->RebuildNow();
   CHECK(BoxOf(column).height == 46);

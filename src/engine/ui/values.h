@@ -1,6 +1,6 @@
 #pragma once
-// What panels name in content: colours, text styles, faces, pictures, places, texts. Each is a type of its own, so that
-// a wrong name is found where it is written.
+// The values that panels name in content: colours, text styles, faces, pictures, places, texts. Each is a type of its
+// own, so that a wrong name is found where it is written.
 #include <cstdint>
 #include <string>
 #include <string_view>

@@ -1,5 +1,5 @@
 #pragma once
-// What players press and slide.
+// The controls that players press and slide.
 
 #include "engine/ui/events.h"
 #include "engine/ui/graphics.h"

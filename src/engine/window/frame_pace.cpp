@@ -13,7 +13,7 @@ bool FramePace::IsDue(double time, double cap) {
   const double gap = time - std::exchange(m_Last, time);
   if (gap > shortest && gap < longest) m_Gaps[m_Next++ % m_Gaps.size()] = gap;
   if (cap <= 0) return true;
-  // What took long to draw has cost the display some frames, so its own rate is in the short gaps.
+  // The display skips frames when drawing takes long, so its true rate shows in the short gaps.
   std::array gaps = m_Gaps;
   std::ranges::nth_element(gaps, gaps.begin() + gaps.size() / 5);
   const double frame = gaps[gaps.size() / 5];
