@@ -85,8 +85,8 @@ static void LeaveRoom() {
   DataTransfer::SetIsCarRepairShop(false);  // there is no room to go back to
 }
 
-// The start runs again when another save is to be played with, also from the middle of a room, which he then leaves.
-// Who visits the workshop keeps his place there, if he comes back as the same player to the same server.
+// The start runs again when the player changes to another save. If he was in a room, he leaves it. A player who only
+// visits the workshop keeps his place in the room, if he comes back as the same player to the same server.
 static void LeaveRegion() {
   if (ClientInRoom() && DataTransfer::IsCarRepairShop()) return;
   LeaveRoom();

@@ -23,7 +23,7 @@ class ContentManager {
   static std::vector<std::string> FindMissing();  // classes of assets that code seeks and content has none of
   static void Log(const std::string& message);
 
-  // What does the work; tests put their own in.
+  // These functions do the work; tests put in their own.
   static inline std::function<engine::Loading()> StartInitialization;
   static inline std::function<engine::Loading(const std::string& label)> StartDownload;
   static void Reset();  // as before the start

@@ -1,5 +1,5 @@
 #pragma once
-// What the next scene must know about the player's choice. A scene change replaces every object, so it stands here.
+// Keeps the player's choices for the next scene, because a change of scene replaces every object.
 #include "app/entry_point.h"
 #include "app/level_data.h"
 #include "records/scene_mode.h"

@@ -1,5 +1,5 @@
 #pragma once
-// What the client knows of a level before it is loaded.
+// The facts about a level that the client has before it loads it.
 #include "engine/loop/task.h"
 #include "engine/scene/address.h"
 #include "engine/ui/pictures.h"

@@ -53,7 +53,7 @@ class LoadingTip {
   static inline size_t m_CurrentTipIndex = 0;
 };
 
-// What covers the screen. The loading screen of the interface implements it.
+// Covers the screen while a scene loads. The interface's loading screen implements it.
 class ILoadingScreen {
  public:
   virtual ~ILoadingScreen() = default;

@@ -1,6 +1,6 @@
 #pragma once
-// What start-up, loading and settings need of the world around them. The functions are seams: they are the real thing
-// unless a test puts in what it watches. The hooks point to higher floors, and client/connect_*.cpp fills them.
+// The outside functions that start-up, loading and settings call. Tests replace them with their own. The hooks point to
+// higher floors, and client/connect_*.cpp fills them.
 #include <functional>
 #include <optional>
 #include <string>

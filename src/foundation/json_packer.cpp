@@ -73,7 +73,7 @@ std::string Pad(std::string_view data) {  // with zeros, to whole words
 }
 std::string_view Unpad(std::string_view data) { return data.substr(0, data.find_last_not_of('\0') + 1); }
 
-// What is left over isn't taken. With the length a last word says how many bytes the others hold.
+// Bytes after the last full word are left out. With `includeLength`, a word at the end says how many bytes there were.
 Words ToUInt32Array(std::string_view data, bool includeLength) {
   const size_t count = data.size() / 4;
   Words words(count + includeLength);
@@ -125,7 +125,7 @@ bool XXTEA::LoadKey(const std::string& path) {
     s_KeyFile = path;
     return true;
   }
-  // What is there may still be somebody's key: it stays beside the new one.
+  // The file can't be used now, but may still hold the player's key, so it is kept beside the new one.
   if (state != engine::FileState::Missing && engine::SetFileAside(path).empty()) return false;
   std::random_device random;
   std::string fresh;

@@ -18,7 +18,7 @@ struct TextHelper {  // the text goes in as it is
   // How long the mark is that the text begins with, if a decorated name may have it: a colour that hides nothing, its
   // end, or the mark of premium players. Else 0.
   static size_t NameMark(std::string_view text);
-  // What another player sent as his decorated name, with no other marks in it.
+  // Returns another player's decorated name without any marks that don't belong to names.
   static std::string SafeName(std::string_view richName);
   static std::string MarkupBoldText(std::string_view text);
   static std::string MarkupItalicText(std::string_view text);

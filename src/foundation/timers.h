@@ -7,7 +7,7 @@
 
 namespace Drav {
 
-// What the countdowns in seconds and milliseconds have in common. The events carry the timer's id.
+// The base of the countdowns in seconds and milliseconds. The events carry the timer's id.
 class CountdownTimer {
  public:
   CountdownTimer(const CountdownTimer&) = delete;

@@ -40,7 +40,7 @@ struct Utility {
   static std::string GetHumanReadableSize(int64_t bytes, bool addUnits = true);  // "1.5 KB"
   static std::string GenerateGUID();                                             // 32 digits
 
-  // What waiting or missing money costs; at least one crystal
+  // The price in crystals of skipping a wait, or of missing money; at least one.
   static int SecondsToCrystals(int64_t seconds);
   static int MoneyToCrystals(int money);
 

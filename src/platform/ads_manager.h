@@ -17,7 +17,7 @@ using AdCall = std::function<void()>;
 
 class AdsManager;
 
-// What both kinds have in common: the game waits from the request until the answer.
+// The base of both kinds of full-screen advert: the game pauses from the request until the answer.
 class FullScreenAd {
  public:
   engine::Event<> OnOpen, OnClose, OnError;
@@ -81,7 +81,7 @@ class AdsManager : public Drav::SingletoneNulleble<AdsManager> {
   void OnCreate() override;
 
  private:
-  // What was done to the game for the advert, to be undone whatever scene runs by then.
+  // Remembers what was paused for the advert. It goes on afterwards, also when another scene runs by then.
   struct {
     bool Time = false, Gameplay = false, Sound = false;
   } m_Paused;

@@ -1,5 +1,5 @@
 #pragma once
-// What analytics are told about the device.
+// The facts about the device that analytics get.
 #include <string>
 
 namespace Drav {

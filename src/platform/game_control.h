@@ -1,5 +1,5 @@
 #pragma once
-// What the platform may do to the running game while an advert plays or nobody looks.
+// The platform pauses the running game through these while an advert plays or the game is hidden.
 #include "engine/core/hook.h"
 #include "records/scene_mode.h"
 

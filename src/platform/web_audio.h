@@ -17,7 +17,7 @@ struct AudioConstants {
                          MAX_ROLLOFF_FACTOR_WITH_INVERSE = Largest, MAX_ROLLOFF_FACTOR_WITH_EXPONENTIAL = Largest;
   static constexpr float MIN_MIN_DISTANCE = 0.1f, MAX_MIN_DISTANCE = Largest;
   static constexpr float MIN_MAX_DISTANCE = 0.1f, MAX_MAX_DISTANCE = Largest;
-  // What the page calls the models, by their numbers.
+  // The page's names for the models, by their numbers.
   static constexpr const char* PENNING_MODEL[] = {"HRTF", "EqualPower"};
   static constexpr const char* DISTANCE_MODEL[] = {"linear", "inverse", "exponential"};
 };
@@ -162,7 +162,7 @@ class WebAudioSource : public Kelto::AudioWrapper::AudioSourceWrapper {
   DistanceModel m_DistanceModel = DistanceModel::Inverse;
 };
 
-// What the page does. A web build has one that speaks to it; the engine's is in web_audio_engine.cpp.
+// The calls to the page. A web build has one that speaks to it; the engine's is in web_audio_engine.cpp.
 class WebAudioPage {
  public:
   virtual ~WebAudioPage() = default;

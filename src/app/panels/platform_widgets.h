@@ -1,5 +1,5 @@
 #pragma once
-// What platform services show or need on the screen.
+// The widgets that platform services show or need on the screen.
 #include "engine/ui/widgets.h"
 #include "platform/statwell.h"
 

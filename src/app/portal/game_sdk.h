@@ -56,7 +56,7 @@ class GameSDK {
   static inline std::optional<PlatformInfo> CurrentPlatform;
 };
 
-// What a portal's page reports, by the object's name.
+// A portal's page calls these functions by the object's name.
 class YandexSDKCallbacks : public engine::Component {
   CLASS(YandexSDKCallbacks, engine::Component)
  public:

@@ -46,7 +46,7 @@ constexpr engine::Key KeyOf(Control control) {
   return Key::None;
 }
 
-// What is printed on the key.
+// Returns the text that is printed on the key.
 std::string CapOf(Control control);
 
 }  // namespace Drav

@@ -31,7 +31,7 @@ class RigibodyInfo : public engine::Component, public engine::IDebugWindow {
   engine::Ref<engine::RigidBody> m_Rigibody;
 };
 
-// What the running level thinks of itself.
+// Shows facts about the running level.
 // Ready, but no scene has it yet.
 class GameplayDebugWindow : public engine::Component, public engine::IDebugWindow {
   CLASS(GameplayDebugWindow, engine::Component)

@@ -42,7 +42,7 @@ class BasePanel : public engine::Component {
   engine::CancelSource m_CloseCts;
 };
 
-// What the garage's scheduler of start-up popups remembers.
+// The garage's scheduler remembers here which start-up popups the player has seen.
 class IPopupViews {
  public:
   virtual ~IPopupViews() = default;

@@ -1,5 +1,5 @@
 #pragma once
-// What the player sees while the program starts: a title, a hint that changes, and that something is loading.
+// The panels that the player sees while the program starts: a title, changing hints, and a sign that it is loading.
 #include <functional>
 
 #include "engine/core/hook.h"

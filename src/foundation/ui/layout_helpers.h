@@ -1,5 +1,6 @@
 #pragma once
-// What places and sizes things beyond the engine's layouts: grids, scrollers, masks with a hole, bounds.
+// Components that place and size things where the engine's layouts don't suffice: grids, scrollers, masks with a hole,
+// bounds.
 #include <vector>
 
 #include "engine/render/effects.h"

@@ -1,4 +1,4 @@
-// What comes up over a screen: messages, menus of actions, and the loading overlay.
+// Tests the panels that open over a screen: messages, menus of actions, and the loading overlay.
 #include "foundation/ui/information_panel.h"
 #include "foundation/ui/loading_resources_panel.h"
 #include "foundation/ui/popup_controller.h"

@@ -98,7 +98,7 @@ class UiAnimator : public engine::Component {
   engine::RoutineHandle m_Steprun;
 };
 
-// What fading and tinting share.
+// The base of the animations that fade and tint.
 class KeyAnimation : public engine::Component {
   CLASS(KeyAnimation, engine::Component)
  public:

@@ -16,7 +16,7 @@ namespace Kelto::ViewState {
 template <class E> inline constexpr bool IsNotFlag = false;
 #define PLAIN_STATES(E) template <> inline constexpr bool Kelto::ViewState::IsNotFlag<E> = true
 
-// What a handler of any enumeration shares.
+// The base of the handlers for all enumerations.
 struct ViewStateTarget {
   int64_t _targetState = 0;
   bool EqualsStates(int64_t state, bool isFlag) const {

@@ -38,7 +38,7 @@ void WebGLStyledInput::OnSelect(bool) {
   _handlers += WebGLInputHelper::OnInputChanged.Add(this, &WebGLStyledInput::HandleWebInputChange);
   _handlers += WebGLInputHelper::OnSubmit.Add(this, &WebGLStyledInput::HandleWebInputSubmit);
   _handlers += WebGLInputHelper::OnInputBlur.Add(this, &WebGLStyledInput::HandleWebInputBlur);
-  // What the game adds or refuses would else be undone by the next letter.
+  // The page's field must get each change that the game makes, or the next typed letter would undo it.
   _handlers +=
       _inputField->OnChanged.Add(this, [this](const std::string& text) { WebGLInputHelper::SetValue(_inputId, text); });
   InputOverlay overlay{.inputId = _inputId,

@@ -90,7 +90,7 @@ class XAds {
     static int GetSize();
   };
 
-  // What both full-screen kinds have; `Tag` keeps their events apart.
+  // The functions of both full-screen kinds; `Tag` keeps their events apart.
   template <class Tag> class FullScreen {
    public:
     static inline engine::Event<const AdRevenue&> OnAdRevenue;
