@@ -22,7 +22,7 @@ function readFolder(folder, below = "") {
   });
 }
 
-// Of ICU's 30 MB: dates, numbers, names and the order of letters, in the languages that the game speaks.
+// Keeps only a part of ICU's 30 MB: dates, numbers, names and the order of letters, in the game's languages.
 function unicodeData() {
   const languages = fs.readdirSync(`${root}/content/texts`).map((name) => path.parse(name).name);
   const wanted = new RegExp(

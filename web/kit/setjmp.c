@@ -1,4 +1,4 @@
-// What clang 19 calls for setjmp, and Emscripten 3.1.6 doesn't have under these names.
+// The functions that clang 19 calls for setjmp. Emscripten 3.1.6 has them under other names only.
 struct Jump {
   const void* Invocation;
   unsigned Label;

@@ -1,4 +1,4 @@
-// What covers the canvas: progress before the first picture, and the reason when the game can't go on.
+// Covers the canvas: with the progress before the first picture, and with the reason when the game can't go on.
 import { language, words } from "./words.js";
 
 const part = (selector) => document.querySelector(selector);

@@ -1,4 +1,4 @@
-// What the browser tells about itself and does for the game; see src/engine/platform/host.h.
+// Facts about the browser, and the things that it does for the game; see src/engine/platform/host.h.
 const SYSTEMS = { Android: /Android/, Windows: /Windows/, macOS: /Mac/, ChromeOS: /CrOS/, Linux: /Linux/ };
 
 const BUILD_LOOK = 60000; // milliseconds

@@ -97,8 +97,8 @@ function animate(time, isWished) {
   if (program.call("IsFrameDue", time) || isWished) frame();
 }
 
-// What a press asks for, such as to copy or to open a link, the game does in the frame after it. Safari allows that only
-// in a frame which the press itself has asked for.
+// A press may ask the game to copy a text or to open a link, and the game does so in the next frame. Safari allows that
+// only in a frame that the press itself has requested.
 function allowWishes(press) {
   if (press.repeat) return;
   cancelAnimationFrame(nextFrame);

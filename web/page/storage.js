@@ -56,7 +56,7 @@ class Shelf {
     return paths.map((path, i) => [path, contents[i]]);
   }
 
-  // What a frame has changed is written together, right after it.
+  // All files that a frame has changed are written together, right after the frame.
   put(path, bytes) {
     this.#pending.set(path, bytes);
     queueMicrotask(() => this.#write());

@@ -1,4 +1,4 @@
-// What the page says while the game, with its own texts, can't.
+// The page's own texts, for the time in which the game can't show its texts.
 const english = {
   loading: "Loading…",
   starting: "Starting…",

@@ -61,7 +61,7 @@ class Program {
 }
 for (const signal of ["SIGINT", "SIGTERM"]) process.on(signal, () => process.exit(1));
 
-// What `./run web` starts.
+// Starts the same programs as `./run web`.
 export class Site {
   folder = fs.mkdtempSync(path.join(os.tmpdir(), "kerbside-page-"));
   // The other tests take ports below 20000.

@@ -1,4 +1,4 @@
-// What iPhones and iPads do otherwise than Chromium, done here by the page's own means.
+// Imitates in Chromium the ways in which iPhones and iPads differ from it.
 import assert from "node:assert/strict";
 import { PHONE, pageTest, until } from "./harness.mjs";
 
@@ -116,7 +116,7 @@ pageTest("on an iPad: it says how progress lasts, plays on after another app, st
   await next.play("wait 0.5");
   await next.picture("ipad 2 saving online");
 
-  // Whoever alone has the progress isn't sent to another tab when the browser doesn't give it out.
+  // When the browser doesn't give out the progress, and no other tab has it, the message doesn't speak of another tab.
   await next.page.addInitScript(() => {
     const wait = setTimeout;
     window.setTimeout = (then, milliseconds) => wait(then, milliseconds / 50);
