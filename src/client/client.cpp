@@ -62,7 +62,7 @@ static std::string OpenWindow() {
   return engine::window.Open(wanted);
 }
 
-// What the first screen needs is read at once; the boot then reads everything, and may fail and try again.
+// Reads only the files that the first screen needs. The boot reads all content later, and can try again if that fails.
 static void ReadBootContent(const std::string& folder) {
   for (const char* name : {"ui/words.json"_inContent, "ui/boot.json"_inContent, "build.json"_inContent,
                            "loading.json"_inContent, "scenes/boot.json"_inContent}) {

@@ -1,4 +1,4 @@
-// What the platform, the saves and the first screens ask of the application.
+// Connects the hooks through which the platform, the saves and the first screens call the application.
 #include "app/bootstrap.h"
 #include "app/data_transfer.h"
 #include "app/loader.h"

@@ -1,4 +1,4 @@
-// What the application and the economy ask of the garage, its cars and its shop.
+// Connects the hooks through which the application and the economy call the garage, its cars and its shop.
 #include "app/entry_point.h"
 #include "app/services.h"
 #include "client/connect.h"
@@ -48,7 +48,7 @@ void FillGarageHooks() {
 }
 
 void ListenInGarage(engine::Connections& connections) {
-  // What waits to be taken belongs to the save that was chosen.
+  // The waiting rewards are stored in the save, so another save brings its own.
   connections += Data::GameData::OnStoreChosen.Add([] { UniversalReward::Forget(); });
 }
 

@@ -1,4 +1,4 @@
-// What menus, cars and maps ask of the level around them.
+// Connects the hooks through which menus, cars and maps call the level around them.
 #include "app/services.h"
 #include "client/connect.h"
 #include "data/game_data.h"

@@ -1,4 +1,4 @@
-// What a player was told is his, is his at the next start, however the program ended.
+// Earnings that the game has announced to the player must be there at the next start, however the program ended.
 #include <doctest/doctest.h>
 
 #include <cstdio>

@@ -1,4 +1,4 @@
-// What can befall the machine while the built game runs or starts on it.
+// The built game and the machine that it runs on: full screen, a lost display, two starts at once.
 #include <doctest/doctest.h>
 #include <signal.h>
 

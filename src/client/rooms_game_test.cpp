@@ -55,7 +55,7 @@ void Together(std::initializer_list<std::pair<Friend*, std::string>> steps) {
   for (auto& [who, what] : steps) who->End();
 }
 
-// What they all see, once it is that.
+// Checks that all friends see the expected room. It waits up to 20 rounds, since news takes a moment to reach them.
 void See(const std::vector<Friend*>& friends, const std::string& expected) {
   std::vector<std::string> seen;
   for (int attempt = 0; attempt < 20; ++attempt) {

@@ -47,7 +47,7 @@ Task<bool> Do(std::string what, std::string name, float seconds) {
   co_return co_await Take(step, noPictures);
 }
 
-// What asks for an answer, if its button can be reached.
+// The dialog that waits for an answer, or none. One whose buttons can't be clicked doesn't count.
 engine::ui::KeyArea* Question() {
   engine::ui::KeyArea* owner = events.Owner();
   if (!owner || owner->Object().GetInParents<engine::ui::Canvas>()->Layer() != engine::ui::Layer::Answers)

@@ -1,5 +1,5 @@
 #pragma once
-// What the steps of a scripted player are made of.
+// The building blocks for the steps of a scripted player.
 #include <algorithm>
 #include <optional>
 #include <string>

@@ -29,7 +29,7 @@ constexpr const char* TestTwoSites = R"(
   echo "pid $folder/pid; events {} http { include $folder/*.conf; }" > $folder/nginx
   exec nginx -t -e stderr -c $folder/nginx)";
 
-// What systemd does with the unit, which can't be had in a test: its command, until it is told to stop.
+// Stands in for systemd, which a test can't have: runs the command of each unit until it is told to stop.
 constexpr const char* TestUnits = R"(
   set -e; folder=$1; bin=$2
   deploy/systemd-unit data=$folder/data user=$(id -un) bin=$bin > $folder/unit
@@ -55,7 +55,8 @@ constexpr const char* StartProxy = R"(
     > $folder/nginx.conf
   exec nginx -e stderr -c $folder/nginx.conf)";
 
-// What nginx would write a line about, at different levels: a body that is too long, nobody behind it, and no TLS.
+// Sends requests that nginx would log at different levels: a body that is too long, one with no server behind nginx,
+// and one without TLS.
 constexpr const char* AskInVain = R"(
 import socket, ssl, sys
 def ask(words, secure=True):

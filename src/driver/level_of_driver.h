@@ -1,5 +1,5 @@
 #pragma once
-// What the driver's rig asks of the level around it, and tells it. The rig works without one.
+// The driver's rig talks to the level around it through these interfaces. The rig also works without a level.
 
 namespace Kiv {
 

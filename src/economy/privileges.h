@@ -125,7 +125,7 @@ class PrivilegeManager : public engine::Component, public Drav::IInitializable, 
   static inline int64_t s_EnteredAt = 0;  // when the program started, by the server's clock
 };
 
-// What premium does to amounts and names, for whoever pays out or shows players.
+// Applies the premium privilege to amounts of money and to names.
 class PrivilegePremiumHelper {
  public:
   static constexpr const char* SAVE_KEY_NICKNAME_INDEX_COLOR = "privilege_premium_nickname_index_color";

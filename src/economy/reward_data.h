@@ -12,7 +12,7 @@ using VehicleManagment::NumberPlateData;
 using VehicleManagment::VehicleCofiguraton;
 using VehicleManagment::Tuning::TuningType;
 
-// What the shop sells, as the queue sees it.
+// An item of the shop, as the queue of waiting rewards sees it.
 class IPresentedItem {
  public:
   virtual ~IPresentedItem() = default;

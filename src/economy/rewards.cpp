@@ -282,7 +282,7 @@ int RewardTuning::CountOf(TuningType type) const {
   auto* config = Config();
   return config ? config->TuningConfig->GetElementLength(type) : 0;
 }
-// What it is about, owned or not.
+// All elements that this reward names, also those that the player owns already.
 std::vector<std::pair<TuningType, int>> RewardTuning::Elements() const {
   std::vector<std::pair<TuningType, int>> all;
   auto addAll = [&](TuningType type) {

@@ -153,7 +153,7 @@ class RewardOfVehicle : public RewardBase {
 class RewardTuning : public RewardOfVehicle {
   CLASS(RewardTuning, RewardOfVehicle)
  public:
-  // What an element of a car costs. Without a price list everything is worth nothing.
+  // The price of one tuning element. Without a price list every element is worth nothing.
   static inline engine::Hook<PriceContainer(const LockedTuning& element, TuningType type)> PriceOf{
       "RewardTuning::PriceOf"};
 

@@ -112,7 +112,7 @@ BaseRewardData* UniversalReward::TakeNext() {
   std::rotate(next, next + 1, items.end());
   return items.back().get();
 }
-// What it gives and that it is gone are written together, so that nothing is given twice or lost.
+// Credits the reward and removes it from the queue in one save, so that the player never gets it twice or loses it.
 void UniversalReward::TakeCurrent() {
   auto& items = s_Data.Items;
   auto current =

@@ -1,13 +1,13 @@
 #pragma once
 // Shows what the player has won, one thing after another on a screen of its own, and credits each when it is taken.
-// Whoever gives a reward calls one of these from any scene:
+// Shows the player his rewards, one after another. Any scene can give one:
 //
 //   UniversalReward::ShowAddMoney(500, true);
 //   UniversalReward::ShowReward(reward, 1, {}, "key_received_tournament_reward");
 //   UniversalReward::ShowRewardsPack(pack);
 //
-// What waits is saved, so nothing won is lost when the game ends. What the running scene can't credit (a decal in a
-// town that knows none) waits for the garage.
+// Waiting rewards are saved, so the player keeps them when the game ends. If the running scene can't credit a reward (a
+// decal in a town without decals), it waits for the garage.
 #include "data/saved_document.h"
 #include "economy/reward_data.h"
 #include "engine/core/hook.h"

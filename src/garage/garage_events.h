@@ -1,5 +1,5 @@
 #pragma once
-// What happens in the garage, for whoever wants to know. The hub outlives the scene; listeners end with their owners.
+// Events of the garage. The hub outlives the scene; listeners end with their owners.
 #include "engine/core/event.h"
 #include "records/scene_mode.h"
 

@@ -1,5 +1,5 @@
 #pragma once
-// What stands along the top of the garage: the player, his settings, links to the community, a title.
+// The panels along the top of the garage: the player, his settings, links to the community, a title.
 #include <string>
 
 #include "engine/ui/compound_widgets.h"

@@ -1,5 +1,5 @@
 #pragma once
-// What the player drives for: alone or with others, and in which level.
+// The game modes that the garage offers: alone or with others, and in which level.
 #include <functional>
 #include <string>
 #include <vector>

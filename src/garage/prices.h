@@ -1,5 +1,5 @@
 #pragma once
-// What something in the garage costs, in money or in crystals.
+// A price in the garage, in money or in crystals.
 #include <string>
 
 #include "data/player_currency.h"

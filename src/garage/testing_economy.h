@@ -36,7 +36,7 @@ struct EconomyStage : Garage::GarageStage {
     REQUIRE(found);
     return *found;
   }
-  // What is seen, by its name in the template.
+  // The visible part with this name in the template, or none.
   static engine::SceneObject* Seen(const engine::Component& around, std::string_view name) {
     for (auto* rect : around.Object().GetAllInChildren<engine::ui::RectTransform>(false))
       if (rect->Object().Name == name) return &rect->Object();

@@ -39,7 +39,7 @@ enum class ButtonKey : uint8_t {
 ENUM(ButtonKey, Play, NextVehicle, PreviousVehicle, Tuning, FreeMoney, Back, Leaderboard, Levels, Multiplayer,
      DailyReward, Shop, CommunityChannel, Settings, Upgrade, Telegram, Label, Quests, Vehicle, RewardPrize)
 
-// What the garage asks of the tuning shop and of the lobby, which build on it.
+// The garage calls the tuning shop and the lobby through these interfaces, because both build on the garage.
 class IGarageTuning {
  public:
   virtual ~IGarageTuning() = default;

@@ -1,5 +1,5 @@
 #pragma once
-// What the player sees of upgrades. UpgradeManager fills it and decides everything.
+// The panels for upgrades. UpgradeManager fills them and decides everything.
 #include <functional>
 
 #include "data/upgrade_config.h"

@@ -36,7 +36,7 @@ class UpgradeManager : public engine::Component, public IInitializable {
   const Data::UpgradeConfig& Config() const;
   void Rebuild();
 
-  // What a beginner feels most comes first: it is chosen when the panel opens.
+  // The upgrade that a beginner feels most comes first, because the panel opens with the first one chosen.
   static constexpr UpgradeType m_UpgradeTypes[] = {UpgradeType::EngineNitro, UpgradeType::EngineFuel,
                                                    UpgradeType::Health};
   engine::Ref<Drav::VehicleManagment::Vehicle> m_Vehicle;

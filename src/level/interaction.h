@@ -23,7 +23,7 @@ struct InteractionData {
   bool endInteraction = false;   // the prompt is over; else the player may confirm again
 };
 
-// What a target adds to the texts of its prompt and label.
+// Values that a target puts into the texts of its prompt and label, or its own texts instead of them.
 struct InteractionOptionalViewData {
   std::vector<std::string> titleArgs, descriptionArgs;
   std::string overrideTitle, overrideDescription;

@@ -36,7 +36,8 @@ struct IVehicleMapObject {
   virtual engine::Task<void> Initialize(engine::Ref<Vehicle> vehicle) = 0;
 };
 
-// What a player goes away from: his room for good, the town to visit the workshop, or only the place where he is.
+// How far the player goes away: from his room for good, from the town to visit the workshop, or only from the place
+// where he is.
 enum class Leaving { Room, Town, Place };
 
 class LevelManager : public engine::Component,
@@ -49,7 +50,7 @@ class LevelManager : public engine::Component,
  public:
   // Adds the player's marker for the maps.
   static inline engine::Hook<IVehicleMapObject*(engine::SceneObject&)> AddMapObject{"LevelManager::AddMapObject"};
-  // What the player would lose by it, in his language; "" for nothing.
+  // Names the things that the player would lose by leaving, in his language; "" if he would lose nothing.
   static inline engine::Hook<std::string(Leaving)> LostByLeaving{"LevelManager::LostByLeaving"};
 
   bool IsFirstLaunch = false;            // the player's first one in this mode
@@ -107,7 +108,7 @@ class LevelManager : public engine::Component,
   void AskToLeave(Leaving what, std::function<void()> leave, const char* way = "level_to_garage");
   void ToggleDriftMode();
 
-  // What is measured of the player's car, made when it is first asked for.
+  // Trackers that measure the player's car. Each is made when it is first asked for.
   Drav::VehicleManagment::Telemetry::VehicleDistanceTracker& GetOrAddDistanceTracker();
   Drav::VehicleManagment::VehicleCollisionTracker& GetOrAddCollisionTracker();
   Drift::VehicleDriftTracker& GetOrAddDriftTracker();

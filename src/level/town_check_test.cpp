@@ -36,7 +36,7 @@ struct Survey : Drav::Town {
   }
   Vec3 OnGround(const Vec3& place) const { return {place.x, Land.Height(place), place.z}; }
 
-  // What stands in a box over the ground, if it weighs as much as `least` or can't be moved at all.
+  // An obstacle in a box over the ground that weighs at least `least` or can't be moved at all.
   static engine::Collider* InTheWay(const Vec3& place, const Quat& heading, const Vec2& size, float least) {
     engine::Collider* found[16];
     size_t count =
@@ -47,7 +47,7 @@ struct Survey : Drav::Town {
     }
     return nullptr;
   }
-  // What a car meets first that drives straight on; nothing when the way is free. A jump may lead over water.
+  // The first obstacle in front of a car that drives straight on; "" when the way is free. A jump may lead over water.
   std::string Ahead(const Vec3& place, const Quat& heading, float from, float to, float width, float least,
                     float flight = 0) {
     for (float way = from; way <= to; way += 1) {

@@ -5,7 +5,7 @@ namespace Kelto::QuestSystem {
 
 class SingleQuestConfig;
 
-// What the cheapest thing costs that brings him on, in money; 0: the goal costs nothing.
+// The price in money of the cheapest thing that brings the player nearer to the goal. 0: the goal costs nothing.
 int GoalPrice(const SingleQuestConfig& goal);
 
 }  // namespace Kelto::QuestSystem

@@ -70,7 +70,7 @@ bool SingleQuestInstance::TrySetupConfig(QuestConfig* config) {
   if (!single) return false;
   _config = single;
   _singleQuestConfig = single;
-  // What counts only at the moment doesn't outlive the run.
+  // A goal of this type shows a momentary value, which means nothing in the next run.
   if (single->TargetType() == QuestTargetType::ValueUpdated && !IsCompleted()) _currentValue = 0;
   return true;
 }

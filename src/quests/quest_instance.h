@@ -1,5 +1,5 @@
 #pragma once
-// What a player has reached in a quest that he took. The controller owns these, feeds them messages and saves them.
+// The player's progress in a quest that he took. The controller owns the instances, feeds them messages and saves them.
 #include <memory>
 #include <set>
 
@@ -24,7 +24,7 @@ struct QuestSubResult {
   QuestUpdateResult Result;
 };
 
-// What is kept of an instance between two runs.
+// The part of an instance that is saved.
 struct SavedQuest {
   CLASS(SavedQuest, void)
  public:

@@ -1,6 +1,6 @@
 #pragma once
-// What quests hear of: the player drove so far, entered a scene, knocked something down. Game code never touches a
-// quest, it sends one of these to QuestController::SendMessage. Each quest has a rule that says which ones count for
+// Messages to the quests: the player drove so far, entered a scene, knocked something down. Game code never touches a
+// quest; it sends a message to QuestController::SendMessage. Each quest has a rule that says which messages count for
 // it.
 #include <string>
 #include <vector>

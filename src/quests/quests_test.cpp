@@ -347,7 +347,7 @@ TEST_CASE("sets of quests renew when their period ends") {
     CHECK(value() == 0);
     CHECK(sets->GetQuestRemainedTime("daily") == 24 * 3600);
 
-    // What was done at five to twelve and not yet collected is paid all the same.
+    // A goal that the player reached just before midnight and didn't collect is paid all the same.
     const int money = Drav::PlayerData::Money().Get();
     stage.Send(Type::Distance, 100);
     now += 24 * 3600;

@@ -1,5 +1,5 @@
-// What stands in a car. All of it is placed from the driver's eyes, and those from the windscreen, so that every car
-// shows him the road above a wheel and two dials.
+// Builds the inside of a car. Everything is placed from the driver's eyes, and those from the windscreen, so that every
+// car shows him the road above a wheel and two dials.
 #include <utility>
 
 #include "recipes/car_maker.h"

@@ -1,4 +1,4 @@
-// What hangs on a car: boxes, balls, tubes and bands of its recipe, wheel houses, reversing lamps.
+// Builds the extras of a car: boxes, balls, tubes and bands of its recipe, wheel houses, reversing lamps.
 #include "recipes/car_maker.h"
 
 namespace engine::recipes {

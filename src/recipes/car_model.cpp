@@ -9,7 +9,7 @@ namespace engine {
 
 DESCRIBE(CarModel) { FIELDS(m_Recipe); }
 
-// What all cars of a recipe share.
+// The meshes that all cars of a recipe share.
 struct CarMeshes {
   std::string Recipe;
   recipes::CarShape Shape;

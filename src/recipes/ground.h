@@ -41,7 +41,7 @@ class Ground {
     Vec2 At;
     float Height;
     std::array<float, Fields> Inside;
-    // What lies beyond the edge that begins here: its height above the ground line, NAN where the same piece goes on.
+    // The height above the ground line beyond the edge that begins here. NAN: the same piece goes on.
     float Beyond = NAN;
   };
   using Piece = std::vector<Corner>;

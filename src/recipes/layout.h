@@ -1,5 +1,5 @@
 #pragma once
-// What stands in a town: every house, plant and thing with its place. The generator fills a plan; the result is content
+// The layout of a town: every house, plant and thing with its place. The generator fills a plan; the result is content
 // that a person edits, one line each.
 #include "recipes/house.h"
 #include "recipes/road.h"

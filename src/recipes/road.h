@@ -1,5 +1,5 @@
 #pragma once
-// What belongs to single streets and not to the ground as a whole: painted lines and tunnels.
+// Parts of single streets, not of the ground as a whole: painted lines and tunnels.
 #include "recipes/ground.h"
 
 namespace engine::recipes {

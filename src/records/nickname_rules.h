@@ -1,5 +1,5 @@
 #pragma once
-// What players may call themselves.
+// The rules for players' names.
 
 namespace Drav::GameConstants {
 

@@ -1,5 +1,5 @@
 #pragma once
-// What things cost and pay, and what a player begins with.
+// Prices and payments, and the money that a player begins with.
 
 namespace Drav::GameConstants {
 

@@ -1,6 +1,6 @@
 #pragma once
-// What can be set for all players of a page, in its remote_config.json, and for those on the desktop, in the "flags" of
-// the version that they get: the keys, and the defaults that hold without them.
+// Settings that can be changed for all players: on a page in its remote_config.json, on the desktop in the "flags" of
+// the version that they get. Here are the keys, and the defaults that hold without them.
 
 namespace Drav::GameConstants {
 

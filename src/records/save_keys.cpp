@@ -2,7 +2,7 @@
 
 namespace Drav::GameConstants {
 
-// What old local saves hold, so the list keeps names that nothing writes today ("PlateIndex").
+// The keys that old local saves may hold. So the list keeps names that nothing writes today ("PlateIndex").
 static std::vector<std::string> MakeMovableKeys() {
   static constexpr const char* tuning[] = {SAVE_KEY_VEHICLE_TUNING_BODY_COLOR,
                                            SAVE_KEY_VEHICLE_TUNING_LIVERY,

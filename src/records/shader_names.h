@@ -1,5 +1,5 @@
 #pragma once
-// What materials and their overrides are called in shaders.
+// The names of shader properties, for materials and their overrides.
 
 namespace Drav::GameConstants {
 

@@ -1,5 +1,5 @@
 #pragma once
-// What can be tuned on a car, and how its elements are obtained.
+// The kinds of tuning on a car, and the ways to obtain their elements.
 #include "engine/scene/content.h"
 
 namespace Drav::VehicleManagment::Tuning {

@@ -155,7 +155,7 @@ void Burn(const Vehicle& car) {
   Pass(30);
 }
 
-// What the camera sees, at half its size.
+// Draws the camera's view into the picture, at half its size.
 void Shoot(Image& picture, int left, int top) {
   Pass(3);
   renderer.DrawFrame();

@@ -64,7 +64,7 @@ bool IsInContent(const std::string& name, const std::string& folder) {
                              [&](const std::string& file) { return std::filesystem::exists(folder + "/" + file); });
 }
 
-// What code makes or seeks by its class or by its name, and no file has.
+// Counts the classes and names that code makes or seeks, and that no file has.
 size_t CountMissing(const std::vector<ContentFile>& files, const std::string& folder) {
   std::vector<std::string> missing = AssetsContent::ContentManager::FindMissing();
   std::string all = "\"StorePanel\"";  // ready, but no scene has it yet
@@ -115,7 +115,7 @@ std::vector<size_t> LettersOfNames(const std::string& text) {
   return letters;
 }
 
-// What is meant to be free: addresses that nothing refers to yet, and the keys of tables.
+// Whether a typo here would be no fault: the name is an address that nothing refers to yet, or the key of a table.
 bool IsFree(const std::string& text, size_t at) {
   size_t line = text.rfind('\n', at) + 1;
   return text.compare(line, 3, "  \"") == 0 && text.find('"', line + 3) > at;

@@ -18,7 +18,8 @@
 #pragma clang diagnostic ignored "-Wunused"  // most examples only have to compile
 using namespace engine;
 
-// What the pages make up, around the code that they show. src/CMakeLists.txt takes that out of them.
+// Declares the names that the pages' examples use but don't show. src/CMakeLists.txt takes the examples out of the
+// pages.
 namespace {
 
 class Lamp : public Component {

@@ -128,7 +128,8 @@ int Report(const std::string& what, const std::vector<std::string>& faults) {
   return int(said.size());
 }
 
-// What costs something, and what makes the next row slide under the pointer, takes a double click once.
+// A button that costs something, or that stands in a row of a list, must count a double click once: after the first
+// click the next row slides under the pointer. This collects the templates that are used as rows.
 void CollectRows(const JsonValue& part, std::set<std::string>& rows) {
   if (!part.IsRecord() && !part.IsList()) return;
   for (const JsonValue& item : part.Items()) {
@@ -183,7 +184,7 @@ int CheckPanel(const std::string& address, Pictures pictures, Sheets& sheets) {
   return faults;
 }
 
-// What is seen together while driving, beyond the HUD itself.
+// A set of panels that are on the screen together while driving, beside the HUD itself.
 struct Moment {
   const char* Name;
   const char* Controls;
@@ -280,7 +281,7 @@ int CheckGoals(const char* language) {
   return Report(fmt::format("hud-goals-{}", language), faults);
 }
 
-// What opens without having been asked for finds thumbs on the pedals, so that none of its buttons may lie there.
+// Some panels open by themselves, while the player's thumbs are on the pedals. None of their buttons may lie there.
 int CheckUnasked(const char* language) {
   const struct {
     const char* Address;
@@ -343,7 +344,8 @@ int CheckHuds(Pictures pictures) {
   return faults;
 }
 
-// What a panel shows later on, or only to some. No control may lie on another one then, and no text under a plate.
+// Panels with parts that appear later or only for some players. Even then no control may lie on another one, and no
+// text under a plate.
 struct State {
   const char* Name;
   std::vector<const char*> Panels, Shown, Hidden;

@@ -1,5 +1,5 @@
 #pragma once
-// What is wrong with a screen for fingers: controls that are too small or lie on each other, and in a level a HUD whose
+// Finds faults of a screen for fingers: controls that are too small or lie on each other, and in a level a HUD whose
 // parts cover each other or the road.
 #include <string>
 #include <vector>

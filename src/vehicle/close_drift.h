@@ -1,5 +1,5 @@
 #pragma once
-// What a car brings to the close-drift bonus: where on its sides obstacles are felt, and how the bonus counts.
+// The car's side of the close-drift bonus: where on its sides obstacles are felt, and how the bonus counts.
 #include "engine/scene/content.h"
 #include "foundation/world/physic_trigger.h"
 

@@ -1,6 +1,6 @@
 #pragma once
-// What happens in an open-world level. Whoever causes it calls the raise function; the HUD, quests and leaderboards
-// listen without knowing who that is. Outlives scenes; listeners end with their owners.
+// Events of an open-world level. The code that causes one calls its raise function; the HUD, quests and leaderboards
+// listen without knowing the caller. The events outlive scenes; listeners end with their owners.
 #include "engine/core/event.h"
 #include "records/scene_mode.h"
 

@@ -1,5 +1,5 @@
 #pragma once
-// What hits are worth: to the engine's health, and to whoever counts damage.
+// Turns hits into points of damage, for the engine's health and for everything that counts damage.
 #include <vector>
 
 #include "records/damage_data.h"

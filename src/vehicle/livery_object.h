@@ -1,5 +1,5 @@
 #pragma once
-// What a livery puts on the roof: a taxi's sign, an ambulance's lamps.
+// The thing that a livery puts on the roof: a taxi's sign, an ambulance's lamps.
 #include "data/tuning_records.h"
 #include "engine/render/mesh_renderer.h"
 #include "engine/scene/address.h"

@@ -1,5 +1,5 @@
 #pragma once
-// What wears decals: it knows its list, where that is kept, and how a picture of it gets onto its body.
+// Anything that wears decals. It knows its list, where that is kept, and how a picture of it gets onto its body.
 #include "engine/render/mesh_renderer.h"
 #include "records/decal_data.h"
 

@@ -1,4 +1,4 @@
-// What comes out of the speakers while a car of the catalogue is driven.
+// Listens to the speakers while a car of the catalogue is driven.
 #include <doctest/doctest.h>
 
 #include <thread>

@@ -1,5 +1,5 @@
 #pragma once
-// What a car model is: its name, price, tanks, handling, tuning and garage framing.
+// Describes a car model: its name, price, tanks, handling, tuning and garage framing.
 #include "data/vehicle_configuration_base.h"
 #include "engine/text/localization.h"
 #include "vehicle_sim/vehicle_physics.h"

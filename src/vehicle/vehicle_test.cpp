@@ -538,7 +538,7 @@ TEST_CASE("a passive car is see-through, and comes back when its time is over") 
   }
   passive.Off();
 
-  // What a car is found by stays where it is, passive or not.
+  // The trigger by which others detect the car keeps its layer, passive or not.
   SceneObject& sensor = world.Create("sensor", &car.Object());
   sensor.Add<BoxCollider>([](BoxCollider& box) { box.SetTrigger(true); });
   sensor.Add<Kiv::CarDetectionTrigger>();

@@ -82,7 +82,7 @@ void DetachableObject::SetAsLoose() {
   } else {
     Object().SetParent(nullptr);
   }
-  // What the hanging panel hits counts as a hit on the car.
+  // A hit on the hanging panel counts as a hit on the car.
   body.OnCollisionEnter.Add(this, [this](const Collision& collision) {
     if (!m_IsLoose || m_IsDetached || (collision.OtherBody && collision.OtherBody == ParentBody.get())) return;
     if (m_VehicleDamageController) m_VehicleDamageController->TakeCollision(collision);

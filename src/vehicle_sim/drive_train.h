@@ -34,7 +34,7 @@ float TractionFactor(float tcs, float slip);
 
 // All ratios with the main one: reverse (negative), neutral (0), first gear...
 std::vector<float> MakeGearTable(const GearboxConfig& gearbox);
-// What of the torque reaches a wheel: one that outruns the engine is braked by it.
+// The torque that reaches a wheel. A wheel that outruns the engine is braked by it.
 float TorqueOnWheel(float torque, float gearRatio, float engineRpm, float wheelRpm);
 
 struct GearReading {

@@ -1,6 +1,6 @@
 #pragma once
-// What the simulation asks of the game around it: the car's owner object, its tanks, lamps, sounds and horn. It works
-// without any of them.
+// The simulation calls the game around it through these interfaces: the car's owner object, its tanks, lamps, sounds
+// and horn. It works without any of them.
 #include "engine/math/vector.h"
 #include "foundation/audio/audio_wrapper.h"
 
@@ -49,7 +49,7 @@ class IGameVehicle {
   engine::Vec3 ServerCloneVelocity;  // of another player's car, as it was last received
 };
 
-// What is heard of a vehicle, apart from its engine.
+// The sounds of a vehicle, apart from its engine.
 class IVehicleSounds {
  public:
   virtual ~IVehicleSounds() = default;

@@ -1,5 +1,5 @@
 #pragma once
-// What kind of ground a wheel touches: its grip, and the dust, smoke and sound that it makes.
+// Finds the kind of ground under a wheel: its grip, and the dust, smoke and sound that it makes.
 #include <unordered_map>
 
 #include "vehicle_sim/package_helpers.h"

@@ -76,7 +76,7 @@ class VehicleDamageController : public engine::Component, public DamageSettings 
   void RestoreCar(bool smoothMeshRestore, bool moveCarWhileRestoring, bool restoreEngineFuel, bool restoreNitroFuel,
                   std::function<void()> onRestoreAction);
   void CopySettings(const DamageSettings& other) { static_cast<DamageSettings&>(*this) = other; }
-  // What fell off goes when the car goes.
+  // Parts that fell off are removed together with the car.
   void RememberTornOff(engine::SceneObject& part) { m_TornOff.push_back(part); }
 
   bool IsInited() const { return m_IsInited; }

@@ -1,6 +1,6 @@
 #pragma once
-// What a car leaves behind and throws up: dust, tyre smoke, skid marks, sparks; and of cars with an engine its exhaust,
-// backfire, boost and the smoke of damage.
+// The visual effects of a car: dust, tyre smoke, skid marks, sparks; and for cars with an engine its exhaust, backfire,
+// boost and the smoke of damage.
 #include <map>
 
 #include "engine/render/effects.h"

@@ -1,4 +1,4 @@
-// What happens in the town reaches the quests. The achievements, which every player has, are the witnesses.
+// These tests check that events in the town reach the quests. They watch achievements, because every player has them.
 #include "client/bridges/event_bridge.h"
 #include "data/player_data.h"
 #include "foundation/game_events.h"

@@ -1,10 +1,11 @@
 #pragma once
-// What is seen of the chat while its window is closed: the last lines, and the number of what waits.
+// The parts of the chat that stay on the screen while its window is closed: the badge on its button and the last lines.
 #include "social/ui/chat_window.h"
 
 namespace TesselChat::Modules::Chat::UI {
 
-// On the button that opens the chat: the most personal comes first.
+// The badge on the button that opens the chat. It counts friend requests first, then unread private lines, then the
+// gang's, then the global room's.
 class ChatNotification : public TesselChat::UI::ChatView {
   CLASS(ChatNotification, ChatView)
  protected:

@@ -1,4 +1,5 @@
-// What the player earns, buys, tunes and says. Three of these count his whole garage anew after each change.
+// These bridges report to the quests what the player earns, buys, tunes and says. Three of them count his whole garage
+// again after each change.
 #include "client/bridges/event_bridge.h"
 #include "data/player_data.h"
 #include "foundation/game_events.h"
@@ -45,7 +46,7 @@ class EventBridgeEarnedCurrencies final : public EventBridge {
     forward(PlayerData::Crystals().OnEarn, QuestMessageType::EarnedHard);
     forward(PlayerData::Money().OnSpend, QuestMessageType::SpendSoft);
     forward(PlayerData::Crystals().OnSpend, QuestMessageType::SpendHard);
-    // What was paid while the scenes changed.
+    // Money that the player earned while the scenes changed had no listener, so it is reported now.
     if (const int money = PlayerData::Money().TakeUnheard()) tell(QuestMessageType::EarnedSoft, money);
     if (const int crystals = PlayerData::Crystals().TakeUnheard()) tell(QuestMessageType::EarnedHard, crystals);
   }

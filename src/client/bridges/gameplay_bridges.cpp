@@ -1,4 +1,4 @@
-// What the player does while he drives.
+// These bridges report to the quests what the player does while he drives.
 #include <cmath>
 #include <unordered_set>
 

@@ -142,7 +142,7 @@ void FixedViewEditorLiveryInputController::CalculateViewSettings(EditorLiveryVie
                         {90, -90, std::max(size.x, size.z), size.y}};
   const Side side =
       size_t(view) < std::size(sides) ? sides[size_t(view)] : Side{0, 0, std::max({size.x, size.y, size.z}), 0};
-  // What doesn't fit from the greatest distance takes a wider lens.
+  // If the car doesn't fit from the greatest distance, the camera takes a wider lens.
   const float across = side.Across / FreeShare();
   const float distance = std::clamp(CalculateRequiredDistance(across, _minFOV), _minDistance, _maxDistance);
   const float fov = std::clamp(CalculateRequiredFOV(across, distance), _minFOV, _maxFOV);

@@ -1,6 +1,6 @@
 #pragma once
-// What the player does with the decals of one car. The car shows every change at once, but keeps only what is saved on
-// it: when it is let go it wears that again.
+// Edits the decals of one car. The car shows every change at once, but only saved changes last: when the editor lets
+// the car go, it wears its saved decals again.
 #include "customisation/livery/ghost_colliders.h"
 #include "customisation/livery/livery_painter.h"
 

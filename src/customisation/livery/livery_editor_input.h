@@ -1,5 +1,5 @@
 #pragma once
-// What the player's hands ask of the livery editor in this frame, whatever device they hold.
+// The player's input to the livery editor in this frame, whatever device he uses.
 #include "engine/input/input.h"
 #include "engine/scene/scene.h"
 

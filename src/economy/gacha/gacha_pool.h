@@ -18,7 +18,7 @@ ENUM(GachaRarity, Common, Uncommon, Rare, Epic, Legendary)
 enum class SlotSelectionRule : int32_t { Sequential, Random, Mixed };
 ENUM(SlotSelectionRule, Sequential, Random, Mixed)
 
-// What a slot pays now, and whether it may be won.
+// The pack that a slot pays now, and whether the player may win it.
 struct AvailableRewards {
   const RewardsPack* Pack = nullptr;
   bool CanDrop = false;

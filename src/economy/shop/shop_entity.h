@@ -1,7 +1,7 @@
 #pragma once
-// What everything in the shop is made of. An item or a group is a configuration asset that holds components, one for
-// each concern: when it is on offer, how it is paid, how often it may be bought, what it gives. Components with a state
-// of their own write it into the entity's record; the shop manager saves all records as one document.
+// The base of all items and groups in the shop. Each is a configuration asset that holds components, one for each
+// concern: when it is on offer, how it is paid, how often it may be bought, what it gives. Components with a state of
+// their own write it into the entity's record; the shop manager saves all records as one document.
 #include "economy/universal_reward.h"
 #include "engine/scene/content.h"
 

@@ -1,4 +1,4 @@
-// What the groups of the shop offer at the moment.
+// The groups of the shop choose here which of their items they offer at the moment.
 #include <algorithm>
 #include <cmath>
 

@@ -80,8 +80,8 @@ class PainterDecalShopPanel : public PainterSlotsPanelBase {
   const LiveryDecalConfig* _selectedDecalConfig = nullptr;
 };
 
-// What is changed on installed decals costs nothing, and is kept as soon as the player turns to something else, or the
-// garage may go.
+// The list of the decals on the car. Changing them is free, and is saved as soon as the player turns to something else
+// or may leave the garage.
 class PainterDecalLayersPanel : public PainterSlotsPanelBase {
   CLASS(PainterDecalLayersPanel, PainterSlotsPanelBase)
  public:

@@ -182,7 +182,8 @@ void EditorLiveryPainterUI::AskToLeave(std::function<void()> then) {
     then();
 }
 
-// What was paid for doesn't go with a single click, and no other one is in its place for the next.
+// A decal that the player has paid for is removed only after a question. Then no other decal is selected, so that a
+// second press can't remove that one too.
 void EditorLiveryPainterUI::RemoveSelectedDecal() {
   const int index = EditorPainter().SelectedDecalIndex();
   if (ShownPanel().IsInstallationCandidate(index)) return EditorPainter().RemoveDecal(index);

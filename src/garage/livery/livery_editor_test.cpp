@@ -163,7 +163,7 @@ TEST_CASE("decals are placed, shaped, paid for and kept") {
     CHECK_THROWS(stage.Part("buy"));
     CHECK_THROWS(stage.Part("toolsUI"));
 
-    // What is changed on the car's own is free; a copy that isn't paid for goes.
+    // Changes to decals that the car has already are free. A copy that the player doesn't pay for goes.
     stage.Press("buttonOpenLayers");
     stage.ClickRow("layers", 0);
     stage.Press("buttonFlipX");

@@ -1,4 +1,4 @@
-// What the garage gives away, played in the garage.
+// The garage's offers and gifts, tested in a running garage.
 #include "garage/offers/offers.h"
 
 #include "app/panels/settings_panel.h"

@@ -1,5 +1,5 @@
 #pragma once
-// What the tuning shop knows of each kind whose elements it lists.
+// Describes each kind of tuning whose elements the shop lists.
 #include <optional>
 
 #include "data/vehicle_tuning_configuration.h"

@@ -56,7 +56,7 @@ class TuningManager : public engine::Component, public IInitializableLate, publi
   int GetElementPrice(const LockedTuning& element, TuningType type) const;
   TuningUnlockType GetElementUnlockType(const LockedTuning& element, TuningType type) const;
   int GetElementClanLevelRequirement(const LockedTuning& element, TuningType type) const;
-  // What is fitted comes first, then gifts and what is free, then what costs: some for money, one for crystals.
+  // The fitted element comes first, then gifts and free ones, then those that cost: some for money, one for crystals.
   static std::vector<UI::ButtonData> SortDatas(std::vector<UI::ButtonData> datas, int indexSelected);
   const std::vector<engine::Ref<UI::TuningSetButtonBase>>& SetButtons() const {
     return m_TuningSetButtons;

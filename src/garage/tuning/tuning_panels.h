@@ -1,6 +1,6 @@
 #pragma once
-// What the tuning shop shows: the kinds of tuning, the elements of one kind, and the sliders that set some of them.
-// TuningManager fills it and decides everything.
+// The panels of the tuning shop: the kinds of tuning, the elements of one kind, and the sliders that set some of them.
+// TuningManager fills them and decides everything.
 #include "engine/ui/input_field.h"
 #include "engine/ui/scroll.h"
 #include "engine/ui/widgets.h"

@@ -1,5 +1,5 @@
 #pragma once
-// What elements of tuning cost.
+// The prices of tuning elements.
 #include "data/vehicle_tuning_configuration.h"
 #include "garage/prices.h"
 #include "garage/state_colors.h"

@@ -1,5 +1,5 @@
 #pragma once
-// What counts toward each challenge.
+// Each handler counts the player's progress in one challenge.
 #include "level/challenges/vehicle_quests.h"
 
 namespace Drav::Gameplay::Quests {

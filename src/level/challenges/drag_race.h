@@ -1,6 +1,6 @@
 #pragma once
-// What follows a start from the race's ring: a finish, who was faster, and both times. In a room each driver's own
-// machine says his: the others see him later than he drives.
+// Runs a drag race after its start: the finish, the winner, and both times. In a room each driver's own machine reports
+// his time, because the others see him later than he drives.
 #include "foundation/text_helper.h"
 #include "level/activities/activity_zones.h"
 #include "level/activities/rival_car.h"

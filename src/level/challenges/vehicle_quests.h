@@ -46,7 +46,7 @@ class QuestData {
   engine::Task<bool> IsClaimed(engine::CancelToken token) const;
 };
 
-// What the garage tells of a car that a challenge unlocks. For any other: "" and an error in the log.
+// The garage's text for a car that a challenge unlocks. For any other car it is "", and the log has an error.
 std::string DescriptionOnGarage(Vehicles vehicle);
 
 class IQuestHandler {

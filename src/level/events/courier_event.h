@@ -8,7 +8,7 @@ namespace Drav::Multiplayer::Client::GameEvents {
 class CourierEvent;
 class GameEventsStatusPanel;
 
-// What one parcel shows: a ring where it lies, or, while the player carries it, a ring where it belongs.
+// The ring of one parcel. It marks the place where the parcel lies or, while the player carries it, its destination.
 class CourierEventPackageProp {
  public:
   CourierEventPackageProp(CourierEvent& event, int uniquePropId, const engine::Vec3& position,

@@ -1,6 +1,6 @@
 #pragma once
-// What the screen shows of timed events: what comes next, how it goes, who announces it, the results, and a line about
-// what the player carries. The manager hands the panels out; all of them hide while the driving panel does.
+// The panels of timed events: the next event, the running one, its announcer, the results, and a line about the
+// player's cargo. The manager hands the panels out; all of them hide while the driving panel does.
 #include "engine/ui/widgets.h"
 #include "foundation/helpers.h"
 #include "foundation/ui/base_panel.h"

@@ -1,6 +1,6 @@
 #pragma once
-// What a player's screen and level do in each phase of the room's events. Any may follow any other: the server says
-// which.
+// The phases of the room's events on the player's side. The server says which phase comes next; any may follow any
+// other.
 #include "engine/core/event.h"
 #include "foundation/state_machine.h"
 

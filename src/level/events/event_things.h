@@ -1,5 +1,6 @@
 #pragma once
-// What timed events show in the world, on the maps and at the edge of the screen. All of it comes from pools.
+// The things that timed events show in the world, on the maps and at the edge of the screen. All of them come from
+// pools.
 #include "engine/ui/graphics.h"
 #include "foundation/ui/screen_space_target_indicator.h"
 #include "foundation/world/physic_trigger.h"

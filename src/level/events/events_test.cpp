@@ -592,7 +592,7 @@ TEST_CASE("crashes count in the arena that the map shows and leads to") {
   town.Ram(other);
   CHECK(town.Sync().Score == 1250);
 
-  // What is reported stays in the payload, unless it is cleared.
+  // Reported values stay in the payload until the event clears them.
   ClientBaseEvent& event = *town.Events->CurrentEvent;
   CHECK(event.GetPayload(EventClientDataFlags::AddScore, 0) == 1250);
   CHECK(event.TrySendPayload(true));

@@ -29,7 +29,7 @@ engine::Task<void> BaseLeaderboardHandler::InitializeAsync(RoomLeaderboardModule
   co_return;
 }
 
-// What comes within the pause after a score is written at its end.
+// Writes the best score. Scores that come sooner than the pause after the last write wait for its end.
 engine::Task<void> BaseLeaderboardHandler::Write(RoomLeaderboardModule& module) {
   const double pause = m_WrittenAt + GameConstants::LEADERBOARD_WRITE_DELAY - engine::loop.Time.Real;
   if (pause > 0) co_await engine::Delay(pause, engine::Clock::Real, module.LifeToken());

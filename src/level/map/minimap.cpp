@@ -231,7 +231,7 @@ float MinimapControler::ReadZoom() {
          Distance(touches[0].Position, touches[1].Position);
 }
 
-// What is done over the list of places is meant for the list.
+// Dragging and scrolling over the list of places move the list, not the map.
 static bool IsOverList(const Vec2& screen) {
   const engine::SceneObject* hit = engine::ui::events.HitAt(screen);
   return hit && hit->GetInParents<MinimapAgentsList>();

@@ -1,6 +1,5 @@
 #pragma once
-// What the maps are made of: the full-screen panel with its list of places, icons, and the menu of what can be done
-// with an agent.
+// The parts of the maps: the full-screen panel with its list of places, the icons, and the menu of an agent.
 #include "engine/ui/widgets.h"
 #include "foundation/ui/base_panel.h"
 #include "foundation/ui/ui_animator.h"
@@ -115,7 +114,7 @@ class MinimapOptionItem : public engine::Component {
   engine::Connections m_Clicks;
 };
 
-// What can be done with an agent, beside whatever stands for it.
+// The menu of one agent, shown beside its icon or its row in the list.
 class MinimapOptionPanel : public Drav::UI::BasePanel {
   CLASS(MinimapOptionPanel, Drav::UI::BasePanel)
  public:

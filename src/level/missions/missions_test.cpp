@@ -153,7 +153,7 @@ TEST_CASE("with premium jobs promise twice the money until it ends, and missions
   const int money = PlayerData::Money().Get(), promised = missions.CurrentHandler()->Target()->Reward;
   missions.TestComplete();
   CHECK(PlayerData::Money().Get() == money + promised);
-  // What waits in the garage may be taken after premium has run out.
+  // The player may take a reward that waits in the garage after his premium has run out.
   EntryPoint::Get<QuestController>()->SendMessage({QuestMessageType::MapQuestCompleted, 1});
   auto isTold = [&] {
     return std::ranges::any_of(world.FindAll<engine::ui::Text>(), [&](auto* text) { return text->Shown() == waits; });

@@ -1,5 +1,5 @@
 #pragma once
-// What designers place in scenes so that quests and the world react to each other without code.
+// Components that designers place in scenes so that quests and the world react to each other without code.
 #include "engine/physics/collider.h"
 #include "engine/scene/wiring.h"
 #include "level/level_manager.h"
@@ -60,7 +60,7 @@ class QuestWorldAction : public engine::Component {
   bool _eventsSubscribed = false;
 };
 
-// What follows when a condition changes, and at its first evaluation.
+// Changes the world when a condition changes, and at its first evaluation.
 class QuestWorldReaction {
   CLASS(QuestWorldReaction, void)
  public:

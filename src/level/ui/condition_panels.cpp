@@ -217,7 +217,7 @@ void VehicleDestroyedPanel::SetNewVehicle(Vehicle& vehicle) {
   else if (vehicle.IsDead)
     VehicleDestroyed(vehicle);
 }
-// What he has declined comes back when he wants it, also while the phone is in his hand.
+// Offers the player the repair or fuel that he has declined before, also while he holds the phone.
 void VehicleDestroyedPanel::OfferHelp() {
   const engine::ui::KeyArea* owner = engine::ui::events.Owner();
   auto* phone = owner ? owner->Object().GetInParents<Kelto::GamePhoneSystem::GamePhoneController>() : nullptr;

@@ -1,4 +1,4 @@
-// What a player gets in a level for watching an advert, and what is shown to him only now and then.
+// Offers in a level: rewards for watching an advert, and hints that are shown only now and then.
 #include "economy/universal_reward.h"
 #include "engine/types/json.h"
 #include "foundation/game_settings.h"

@@ -57,7 +57,7 @@ struct Driver : Town {
   }
 };
 
-// What a player would notice of a car.
+// Everything about a car that a player would notice.
 using State = std::map<std::string, std::string>;
 static State StateOf(const Vehicle& car, const Vec3& start) {
   auto& lights = *car.Lights;

@@ -36,7 +36,7 @@ struct TownInRoom : Town, Playground {
     DataTransfer::SetSceneMode(Level->CurrentMode = SceneMode::Multiplayer);
     Level->LevelRoomManager = manager;
   }
-  // What is seen here of somebody whose own car is on another machine.
+  // Adds another player's car as this client sees it: its driver is on another machine.
   ::Multiplayer::Gameplay::MultiplayerVehicleView& AddDriver(const std::string& chatId, const engine::Vec3& at) {
     using ::Multiplayer::Gameplay::MultiplayerVehicleView;
     const std::string name(Keys::RESOURCES_NAME_VEHICLE_VIEW);

@@ -1,4 +1,4 @@
-// What lies between two things: one begins while another still holds the car, or cuts it short.
+// Tests of things that overlap: one begins while another still holds the car, or cuts it short.
 #include "driver/car_controller_input.h"
 #include "engine/audio/audio.h"
 #include "engine/audio/clip.h"

@@ -38,7 +38,7 @@ template <> inline void Play(engine::Task<void> task) {
   while (!task.Done()) engine::world.Frame(0.02);
 }
 
-// What a text below this object shows.
+// The text that the part with this name shows.
 inline std::string TextOf(const engine::SceneObject& object, std::string_view part) {
   engine::SceneObject* text = object.FindChild(part);
   REQUIRE(text);

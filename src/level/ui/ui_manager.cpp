@@ -108,7 +108,7 @@ engine::Task<void> UiManager::ClosePausePanelNextFrame() {
   HoldDriverWhileOpen();
 }
 
-// What covers the road holds the car.
+// Panels that cover the road hold the car while they are open.
 void UiManager::HoldDriverWhileOpen() {
   for (BasePanel* panel : {static_cast<BasePanel*>(PausePanel.get()), static_cast<BasePanel*>(SettingPanel.get()),
                            MinimapPanel.get(), HowToPlayPanel.get()})

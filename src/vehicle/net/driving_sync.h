@@ -1,5 +1,6 @@
 #pragma once
-// What an owner's car does, twelve times a second: its driver's inputs, its place and speed, its fuel and its handling.
+// Sends the owner's driving to the other clients twelve times a second: his inputs, the car's place and speed, its fuel
+// and its handling.
 #include "vehicle/net/multiplayer_vehicle_view.h"
 #include "vehicle_sim/car_controller.h"
 

@@ -1,6 +1,6 @@
 #pragma once
-// What the driver switches: lights and passive mode, which stand among his properties, and the horn and the lowrider's
-// jumps, which are over in a moment.
+// Tells the other clients about the driver's switches. Lights and passive mode are kept in the player's properties; the
+// horn and the lowrider's jumps are sent as calls, because they are over in a moment.
 #include "engine/core/hook.h"
 #include "foundation/audio/audio_wrapper.h"
 #include "net/wire/lowrider_type_item.h"
