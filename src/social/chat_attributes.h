@@ -1,12 +1,12 @@
 #pragma once
-// The small texts that the chat server hands out with a player, so that others see his name decorated as he does.
+// Small texts that the chat server sends along with a player's name, so that others see it decorated as he does.
 #include <string>
 
 #include "engine/loop/task.h"
 #include "engine/types/json.h"
 
 namespace TesselChat {
-std::string ChatServerAddress();  // for what the region's chat server is asked over HTTP
+std::string ChatServerAddress();  // the address for HTTP requests to the region's chat server
 }
 
 namespace TesselChat::Attributes {
@@ -19,7 +19,7 @@ struct ChatAttributesConsts {
 class ChatAttributesApi {
  public:
   static engine::Task<bool> TryInit();  // waits until the region is known
-  // True: the chat has it.
+  // Returns true if the chat server has stored the attribute.
   static engine::Task<bool> SaveUserAttribute(std::string userId, std::string key, std::string value);
 
  private:

@@ -42,7 +42,7 @@ engine::Task<void> PrefsUserDataProvider::UpdateUserData(TesselChat::UserModel u
   PlayerData::SetUserExtId(userData.ExtId);
   Kelto::Utils::PublicUserId::OnKnown(userData.ExtId);
   if (TesselChat::IsGivenName(userData.UserName, userData.ExtId) && ownName != userData.UserName) {
-    try {  // he has a name already, and keeps it until the chat has said yes or no
+    try {  // the player keeps his old name until the chat has accepted or refused the new one
       co_await ChatClient::UserManager->UpdateUserName(ownName);
       co_return;
     } catch (const TesselChat::ChatUnreachable& error) {
@@ -103,7 +103,8 @@ static const TesselChat::SocketManager* Socket() {
   return ChatClient::ConnectionManager ? ChatClient::ConnectionManager->Socket() : nullptr;
 }
 
-// False as soon as the connection fails, or when the login takes too long. A frame that takes long counts as a moment.
+// Waits for the login. False if the connection fails or the login takes too long. A single long frame counts only as a
+// moment, so that a slow start isn't taken for a slow server.
 engine::Task<bool> ChatInitializer::LoggedIn(float timeout) {
   co_await engine::Until([] { return Socket() && (Socket()->IsOpen() || Socket()->IsClosed()); });
   double end = engine::loop.Time.Unscaled + double(timeout);

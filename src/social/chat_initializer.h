@@ -1,6 +1,6 @@
 #pragma once
-// The game's side of the chat: builds its modules and connects it to a region's chat server, first to try whether the
-// region answers, then for good. Lives for the whole run.
+// Builds the chat's modules and connects the game to a region's chat server: first to test whether the region answers,
+// then for good. Lives for the whole run.
 #include "app/region_connector.h"
 #include "data/chat_login.h"
 #include "data/player_data.h"
@@ -21,8 +21,8 @@ class PrefsUserDataProvider final : public TesselChat::IUserDataProvider {
   void TakeName(const std::string& name) override { Data::PlayerData::SetNickName(name); }
 };
 
-// Nobody in particular, so that a try never sends the stored identity. But what is moved to the region's server on the
-// way into the game depends on which chat stands beside it.
+// Connects without an identity, so that testing a region never sends the player's login. The game still notes which
+// chat it met, because that decides which saved data may move to the region's server.
 class TestConnectionUserDataProvider final : public TesselChat::IUserDataProvider {
  public:
   void MeetChat(const std::string& id, bool) override { Data::ChatLogin::Meet(id); }
@@ -38,7 +38,7 @@ class ChatInitializer : public SingletoneBase<ChatInitializer>, public Connectio
   engine::Task<bool> TryConnect(Connections::ConnectionRegionData data, int attempts, int timeout) override;
   bool IsBarring() const override { return m_IsBarring; }
   engine::Task<bool> Connect(Connections::ConnectionRegionData data, float timeout);
-  engine::Task<bool> TryConnectWithRegionConector(float timeout);  // once the region is known
+  engine::Task<bool> TryConnectWithRegionConector(float timeout);  // waits until the region is known
   static std::string GetPlayerLang();
 
  protected:
@@ -54,7 +54,7 @@ class ChatInitializer : public SingletoneBase<ChatInitializer>, public Connectio
   int messagesLimit = 5, messagesLimitIntervalMs = 10000;  // more is a flood
   int historyLimit = 50;                                   // messages a conversation
   TesselChat::ModuleList m_Modules, m_TestConnectionModules;
-  bool m_IsBarring = false;  // the chat that was tried last
+  bool m_IsBarring = false;  // the chat that was tested last has banned the player
 };
 
 }  // namespace Drav::Chat

@@ -14,7 +14,7 @@ DESCRIBE(ChatJoinUserHelper) { METHOD(GiveUp); }
 void ChatJoinUserHelper::OnStart() { m_Controller = engine::world.FindFirst<ILobbyGate>(); }
 
 engine::Task<void> ChatJoinUserHelper::JoinToUser(TesselChat::User user) {
-  if (std::exchange(m_JoinToUser, std::move(user))) co_return;  // the join that is under way leads to him instead
+  if (std::exchange(m_JoinToUser, std::move(user))) co_return;  // the running join goes to the new friend instead
   try {
     co_await Join(m_Joining.Restart());
   } catch (const std::exception& error) {

@@ -6,7 +6,7 @@
 
 namespace Drav::Chat {
 
-// What it needs of the scene's lobby controller.
+// The part of the scene's lobby controller that ChatJoinUserHelper uses.
 struct ILobbyGate {
   virtual ~ILobbyGate() = default;
   virtual engine::Task<bool> ConnectAndJoinLobbyIfNeed() = 0;
@@ -14,9 +14,9 @@ struct ILobbyGate {
   virtual engine::Task<void> GiveUpEntering() = 0;
 };
 
-std::string TextOfRefusal(const Multiplayer::ServerResponse& answer);  // why a room doesn't take the player
+std::string TextOfRefusal(const Multiplayer::ServerResponse& answer);  // tells the player why a room doesn't take him
 
-// He leaves the room where he is only when the other one takes him.
+// Takes the player to a friend's room. He leaves his own room only when the other one accepts him.
 class ChatJoinUserHelper : public engine::Component {
   CLASS(ChatJoinUserHelper, engine::Component)
  public:
@@ -26,10 +26,10 @@ class ChatJoinUserHelper : public engine::Component {
     virtual ~IJoinUserCallback() = default;
     virtual void OnJoinError(int code, const std::string& message) = 0;
     virtual void OnJoinSuccess() = 0;
-    virtual void OnGiveUp() {}  // and waits until he is sure to stay where he was
+    virtual void OnGiveUp() {}  // the player gives up, and waits until it is certain that he stays
   };
   void SetJoinUserCallback(IJoinUserCallback* callback) { m_JoinUserCallback = callback; }
-  engine::Task<void> JoinToUser(TesselChat::User user);  // however it ends, the callback hears of it
+  engine::Task<void> JoinToUser(TesselChat::User user);  // the callback hears of every ending
   engine::Task<void> GiveUp();
 
  protected:

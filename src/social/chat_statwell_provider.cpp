@@ -8,7 +8,7 @@ engine::Task<void> ChatStatwellProvider::FindModule() {
   using TesselChat::Chat;
   co_await engine::Until(
       [] { return Drav::Connections::RegionConnector::Instance().IsInitialized() && Chat::IsInitialized; });
-  // While regions are only tried, the chat runs without this module.
+  // While the game only tests regions, the chat runs without the analytics module.
   while (!(_analyticsModule = Chat::TryGetModule<TesselChat::AnalyticsModule>()))
     co_await engine::Delay(1, engine::Clock::Unscaled);
   for (auto& [eventName, parameters] : std::exchange(_queueEvents, {})) SendEvent(eventName, parameters);

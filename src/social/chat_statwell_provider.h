@@ -1,5 +1,5 @@
 #pragma once
-// A sink that gives the game's analytics to the chat server. What is reported before there is a chat waits here.
+// Sends the game's analytics to the chat server. Events wait here until there is a chat.
 #include <deque>
 
 #include "platform/statwell_providers.h"

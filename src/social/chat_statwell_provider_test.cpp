@@ -15,7 +15,7 @@ struct AnyRegion final : Drav::Connections::IUriConnector {
 
 }  // namespace
 
-TEST_CASE("analytics wait for the chat, and then arrive in their order: events before attributes") {
+TEST_CASE("analytics wait for the chat, and then arrive in order: events before attributes") {
   using namespace Vandor::Yandex::RemoteConfiguration;
   using TesselChat::Content, TesselChat::TypeMessage;
   Drav::Chat::Testing::ChatWorld world;

@@ -28,7 +28,7 @@ const UserMessage& Text(const ChatEntry& entry) { return dynamic_cast<const User
 
 }  // namespace
 
-TEST_CASE("the address tells the server what comes, from where, and whether it was there before, but not who") {
+TEST_CASE("a connection's address names the version, the platform and a reconnect, but not the player") {
   ChatWorld world;
   REQUIRE(world.Login());
   const std::string address = ChatClient::ConnectionManager->Address(false, "a&b=c");
@@ -61,7 +61,7 @@ TEST_CASE("a player logs in, keeps his name, and comes back after a restart and 
       world.Result(ChatInitializer::Instance().TryConnect(Drav::Connections::ConnectionRegionData::ToLocalHost(), 1, 5))
           .value_or(false);
   CHECK(probed);
-  CHECK(PlayerData::GetUserIdentifier() == "");  // a try leaves no trace
+  CHECK(PlayerData::GetUserIdentifier() == "");  // testing a region saves no login
   REQUIRE(world.Login());
   CHECK(log->Count(engine::LogLevel::Warning) == 0);
   log.reset();
@@ -81,7 +81,7 @@ TEST_CASE("a player logs in, keeps his name, and comes back after a restart and 
   world.Server.reset();
   CHECK(world.StepUntil([] { return !ChatInitializer::Instance().IsConnected(); }));
   world.StepUntil([end = engine::loop.Time.Real + 5] { return engine::loop.Time.Real > end; });
-  CHECK(log->Count(engine::LogLevel::Error) == 1);  // though it tries again each second
+  CHECK(log->Count(engine::LogLevel::Error) == 1);  // logged once, though the game tries again each second
   log.reset();
   world.StartServer(port);
   CHECK(world.StepUntil([] { return ChatInitializer::Instance().IsConnected(); }));
@@ -91,14 +91,14 @@ TEST_CASE("a player logs in, keeps his name, and comes back after a restart and 
   CHECK(world.Failure(world.Module().SendMessage(ChatRoom::GlobalRoom(), "hello")) == "");
   CHECK(saidToAll() == 1);
 
-  // The operator starts the chat without its folder, notices it, and puts the folder back.
+  // The operator starts the chat without its data folder, notices that, and puts the folder back.
   const std::string folder = world.Folder.Path + "/chat";
   world.Server.reset();
   std::filesystem::rename(folder, folder + " of old");
   world.StartServer(port);
   auto isNewThere = [&] { return PlayerData::GetUserIdentifier() != id && ChatClient::IsConnected(); };
   CHECK(world.StepUntil(isNewThere));
-  world.Server.reset();  // before it has heard his name
+  world.Server.reset();  // before the chat has heard the player's name
   CHECK(world.StepUntil([] { return !ChatClient::IsConnected(); }));
   CHECK(PlayerData::GetNickName() == "Anna");
   world.StartServer(port);
@@ -116,10 +116,10 @@ TEST_CASE("a player logs in, keeps his name, and comes back after a restart and 
   ChatInitializer::Instance().Disconnect();
   world.StepUntil([] { return !ChatInitializer::Instance().IsConnected(); });
   world.StepUntil([end = engine::loop.Time.Real + 5] { return engine::loop.Time.Real > end; });
-  CHECK(!ChatInitializer::Instance().IsConnected());  // what was told to go doesn't come back
+  CHECK(!ChatInitializer::Instance().IsConnected());  // a closed connection doesn't come back
 }
 
-TEST_CASE("who comes to a chat that can't store his name keeps it, and has it there with a later login") {
+TEST_CASE("a player keeps his name when the chat can't store it, and a later login stores it there") {
   ChatWorld world;
   std::string fault;
   uint16_t port = 0;
@@ -129,7 +129,7 @@ TEST_CASE("who comes to a chat that can't store his name keeps it, and has it th
   engine::options.Set("chat-port", std::to_string(port));
   world.AddOther();
   world.OtherSays(TypeMessage::PING_PONG, {});
-  REQUIRE(world.StepUntil([&, before = int(store->Writes)] { return store->Writes > before; }));  // of her login
+  REQUIRE(world.StepUntil([&, before = int(store->Writes)] { return store->Writes > before; }));  // her login was saved
   store->IsFull = true;
   world.OtherSays(TypeMessage::UPDATE_USER_INFO, Content({{"userName", "Eve"}}));
   REQUIRE(world.StepUntil([&] { return store->FailedWrites > 0; }));
@@ -142,12 +142,12 @@ TEST_CASE("who comes to a chat that can't store his name keeps it, and has it th
   REQUIRE(world.StepUntil([&] { return world.Heard.back().Content["userName"].AsString() == "Eve"; }));
   REQUIRE(world.Login());
   CHECK(world.StepUntil([] { return ChatClient::UserManager->GetUser().UserName == "Ann"; }));
-  CHECK(world.Failure(ChatClient::UserManager->UpdateUserName("Eve")) == "OTHER");  // somebody has it
+  CHECK(world.Failure(ChatClient::UserManager->UpdateUserName("Eve")) == "OTHER");  // another player has that name
 }
 
 namespace {
 
-// As Ann's game was left by a version that kept one login, and not whose it is.
+// Ann's game as a former version left it: with one login, and without the chat that it belongs to.
 struct Ann {
   explicit Ann(ChatWorld& world) {
     world.AddOther();
@@ -166,18 +166,18 @@ struct Ann {
 
 }  // namespace
 
-TEST_CASE("a login is said only to the chat that made it, also one that an earlier version kept") {
+TEST_CASE("the game sends a login only to the chat that made it, also one that an earlier version saved") {
   ChatWorld world;
   const Ann ann(world);
-  world.AddOther();  // somebody else's login at home, which a stranger would like to be Ann's
+  world.AddOther();  // another player's login on Ann's own chat; a stranger would like Ann to use it
   const std::string trap = world.Heard[0].Content["id"].AsString();
   world.OtherSays(TypeMessage::UPDATE_USER_INFO, Content({{"userName", "Eve"}}));
   REQUIRE(world.StepUntil([&] { return world.Heard.back().Content["userName"].AsString() == "Eve"; }));
   world.Other.reset();
   const std::string home = engine::options.Text("chat-port");
 
-  // A stranger's chat keeps a list of what it is told. Once it has a name of its own, once it claims to be the other,
-  // and then to be of an earlier version. It knows of Ann what everybody can.
+  // A stranger's chat records every login that it hears. First it has an identity of its own, then it claims to be
+  // Ann's chat, and then to be a chat of an earlier version. It knows only what everybody can know about Ann.
   std::string fault, told;
   uint16_t port = 0;
   auto line = engine::Listen({.LoopbackOnly = true, .Texts = true}, fault, &port);
@@ -220,16 +220,16 @@ TEST_CASE("a login is said only to the chat that made it, also one that an earli
   engine::options.Set("chat-port", home);
   REQUIRE(world.Login());
   CHECK(PlayerData::GetUserIdentifier() != trap);
-  CHECK(PlayerData::GetUserIdentifier() != ann.Login);  // this one might be a stranger's, too
+  CHECK(PlayerData::GetUserIdentifier() != ann.Login);  // this chat might belong to a stranger, too
   REQUIRE(ChatLogin::IsInDoubt());
   ChatLogin::Confirm();
   REQUIRE(world.Login());
   CHECK(ann.Plays());
   CHECK_FALSE(ChatLogin::IsInDoubt());
-  CHECK(Drav::GameData::Current().GetString("player_identifier", "") == ann.Login);  // an earlier version may come back
+  CHECK(Drav::GameData::Current().GetString("player_identifier", "") == ann.Login);  // for earlier versions
 }
 
-TEST_CASE("whoever updates his game before his chat is updated stays who he is") {
+TEST_CASE("a player keeps his login when his game is updated before the chat") {
   ChatWorld world;
   const auto port = uint16_t(FreePorts(1));
   world.StartServer(port);
@@ -239,10 +239,10 @@ TEST_CASE("whoever updates his game before his chat is updated stays who he is")
     world.StartEarlierServer(port);
     REQUIRE(world.Login());
     REQUIRE(ChatLogin::IsInDoubt());
-    CHECK(PlayerData::GetNickName() == "Ann");  // though there she has the name already
+    CHECK(PlayerData::GetNickName() == "Ann");  // though she has the name there already
     ChatLogin::Confirm();
   }
-  SUBCASE("he became a stranger there by a version that didn't know better") {
+  SUBCASE("an earlier version has given him a second login there") {
     REQUIRE(world.Login());
     REQUIRE(PlayerData::GetUserExtId() != ann.ExtId);
     ChatLogin::Confirm();
@@ -261,14 +261,14 @@ TEST_CASE("whoever updates his game before his chat is updated stays who he is")
   };
   REQUIRE(world.Login());
   CHECK(isHimself());
-  world.StartServer(port);  // under the running game
+  world.StartServer(port);  // while the game runs
   REQUIRE(world.StepUntil([] { return ChatClient::IsConnected(); }));
   CHECK(world.StepUntil([&] { return ChatLogin::IsProven() && isHimself(); }));
   REQUIRE(world.Login());
   CHECK(isHimself());
 }
 
-TEST_CASE("requests end with the answer, the time-out or the connection, and never show the login") {
+TEST_CASE("a request ends with its answer, its time-out or its connection, and its error never shows the login") {
   ChatWorld world;
   REQUIRE(world.Login());
   std::string id = PlayerData::GetUserIdentifier();
@@ -283,7 +283,7 @@ TEST_CASE("requests end with the answer, the time-out or the connection, and nev
   CHECK(world.Failure(asked) == "The chat isn't connected");
   world.StartServer(port);
   world.ServerAnswers = true;
-  // A ping that gets no answer makes a new connection, also while the game stands.
+  // A ping without an answer makes a new connection, also while the game is paused.
   engine::loop.Time.Scale = 0;
   CHECK(world.StepUntil([] { return ChatInitializer::Instance().IsConnected(); }));
   world.ServerAnswers = false;
@@ -295,7 +295,7 @@ TEST_CASE("requests end with the answer, the time-out or the connection, and nev
   for (const std::string& line : log.Lines) CHECK(line.find(id) == line.npos);
 }
 
-TEST_CASE("what a player gives and writes over a line that hangs counts once, whatever becomes of the line") {
+TEST_CASE("gifts and chat lines that are sent while the connection hangs count once") {
   ChatWorld world;
   REQUIRE(world.Login());
   auto& clans = ChatClient::GetModule<ClanModule>();
@@ -307,10 +307,10 @@ TEST_CASE("what a player gives and writes over a line that hangs counts once, wh
   engine::LogCapture log;
   world.ServerAnswers = false;
   auto gift = clans.AddXp(10), line = world.Module().SendMessage(ChatRoom::GlobalRoom(), "hello?");
-  SUBCASE("it breaks, and the chat takes everything later") {
+  SUBCASE("the connection breaks, and the chat takes everything later") {
     REQUIRE(world.StepUntil([] { return !ChatClient::IsConnected(); }, 1));
   }
-  SUBCASE("it goes on") {
+  SUBCASE("the connection goes on") {
     REQUIRE(world.StepUntil([end = engine::loop.Time.Real + 15] { return engine::loop.Time.Real > end; }));
   }
   CHECK(!gift.Done());
@@ -323,7 +323,7 @@ TEST_CASE("what a player gives and writes over a line that hangs counts once, wh
   CHECK(std::ranges::count_if(world.Heard, isLine) == 1);
 }
 
-TEST_CASE("after a lost connection the gang's room is entered again, and no line is shown as sent that wasn't") {
+TEST_CASE("after a lost connection the game enters the gang's room again, and shows no unsent line as sent") {
   ChatWorld world;
   REQUIRE(world.Login());
   ChatModule& chat = world.Module();
@@ -335,7 +335,7 @@ TEST_CASE("after a lost connection the gang's room is entered again, and no line
 
   const uint16_t port = world.Server->Port();
   world.ServerAnswers = false;
-  engine::Task<void> line = chat.SendMessage(gang, "on my way");  // the chat hasn't got it when it ends
+  engine::Task<void> line = chat.SendMessage(gang, "on my way");  // the chat stops before it has this line
   world.StopServer();
   {
     engine::LogCapture log;
@@ -359,8 +359,8 @@ TEST_CASE("after a lost connection the gang's room is entered again, and no line
 
 namespace {
 
-// An earlier chat: it says at once who the player is, and nothing about lines. Its list of gangs comes when the test
-// wants it.
+// Stands in for a chat of an earlier version: it logs the player in at once, and doesn't confirm lines. It sends its
+// list of gangs when the test asks for that.
 struct EarlierChat {
   std::unique_ptr<engine::ServerTransport> Line;
   engine::ConnectionId Player = 0;
@@ -402,7 +402,7 @@ struct EarlierChat {
 
 }  // namespace
 
-TEST_CASE("the gang's conversation outlasts a restart, however late the chat says who is in which gang") {
+TEST_CASE("the gang's conversation outlasts a restart, also when the chat sends its gangs late") {
   ChatWorld world;
   EarlierChat earlier;
   auto step = [&](auto done) {
@@ -457,7 +457,7 @@ TEST_CASE("rooms, members, messages and kicks") {
   CHECK(world.StepUntil([&] { return !chat.GetHistory(ChatRoom::Private(other, "")).empty(); }));
   CHECK(Text(chat.GetHistory(ChatRoom::GlobalRoom()).back()).Text == "hi <b>");
 
-  // While the chat starts anew, the player opens another room of the game, from which the other one is removed.
+  // The chat restarts, and the player enters another game room. Then the other player is removed from that room.
   world.TellOfRoom("game-0", true);
   CHECK(world.Failure(chat.SetLocalRoom(ChatRoom::Room("game-0", "Former", 10))) == "");
   const uint16_t port = world.Server->Port();
@@ -483,7 +483,7 @@ TEST_CASE("rooms, members, messages and kicks") {
   CHECK(world.StepUntil([&] { return !chat.ChatUsers().contains("game-1"); }));
   CHECK(chat.ConnectedRooms() == std::vector{ChatRoom::GlobalRoom()});
 
-  // What is kept on the device: the global and the private conversation, not the game's.
+  // The device keeps the global and the private conversation, but not the one of the game room.
   Drav::GameData::OnFlush();
   ChatHistoryMap kept = ChatHistoryManager::LoadChatHistory();
   CHECK(kept.size() == 2);
@@ -491,7 +491,7 @@ TEST_CASE("rooms, members, messages and kicks") {
   CHECK(Text(kept[ChatRoom::GlobalRoom()][1]).Text == "hi <b>");
   CHECK(engine::preferences.GetString("chat_history").find("\"$type\":\"") != std::string::npos);
 
-  // Nothing that couldn't be sent is shown as sent.
+  // A line that couldn't be sent isn't shown as sent.
   world.Server.reset();
   world.StepUntil([] { return !ChatInitializer::Instance().IsConnected(); });
   size_t before = chat.GetHistory(ChatRoom::GlobalRoom()).size();
@@ -513,7 +513,7 @@ TEST_CASE("friends, ignored players and clans") {
   world.OtherSays(TypeMessage::ACCEPT_FRIENDS_REQUEST, Content({{"requestId", friends.MyFriendRequests()[0].ID}}));
   REQUIRE(world.StepUntil([&] { return friends.Friends().size() == 1; }));
   CHECK(friends.Friends()[0].Online);
-  CHECK(world.StepUntil([&] { return friends.MyFriendRequests().empty(); }));  // a list of its own
+  CHECK(world.StepUntil([&] { return friends.MyFriendRequests().empty(); }));  // the player's own requests
   world.OtherSays(TypeMessage::CHANGE_LOCATION, Content({{"locationId", ""}, {"name", "Town"}, {"roomId", "r1"}}));
   CHECK(world.StepUntil([&] { return friends.Friends()[0].UserLocation->RoomId == "r1"; }));
   CHECK(world.Failure(friends.RemoveFriend(other)) == "");
@@ -540,10 +540,10 @@ TEST_CASE("friends, ignored players and clans") {
   CHECK(refusal(clans.TransferOwnership(other)) == "");
   CHECK(refusal(clans.TransferOwnership(me)) == "CLAN_NOT_OWNER");
 
-  // All of it is there after a restart.
+  // Friends, ignored players and clans are there after a restart.
   uint16_t port = world.Server->Port();
   world.StopServer();
-  int lists = 0;  // the first is the one from before, which a new listener is told at once
+  int lists = 0;  // a new listener gets the present list at once, which counts as the first
   clans.OnClansUpdate.Add(&world.Module(), [&](const auto&) { ++lists; });
   world.StartServer(port);
   REQUIRE(world.StepUntil([&] { return lists > 1; }));
@@ -552,10 +552,10 @@ TEST_CASE("friends, ignored players and clans") {
   CHECK(clans.Clans()[0].MembersExt.size() == 2);
 
   world.StopServer();
-  CHECK(world.Failure(ignored.RemoveBlacklist(other)) == "The chat isn't connected");  // or he'd read that he hears him
+  CHECK(world.Failure(ignored.RemoveBlacklist(other)) == "The chat isn't connected");  // the player must learn that
 }
 
-TEST_CASE("whatever the chat sends, the game goes on, and keeps no more of it than it can show") {
+TEST_CASE("the game survives faulty and huge messages of the chat, and keeps no more than it can show") {
   ChatWorld world;
   REQUIRE(world.Login());
   REQUIRE(world.StepUntil([&] { return world.Module().ChatUsers().contains("global"); }));
@@ -574,12 +574,12 @@ TEST_CASE("whatever the chat sends, the game goes on, and keeps no more of it th
     socket.HandleMessage(
         fmt::format(R"({{"type":"MSG_PRIVATE","from":"{0}","sendTime":{0},"content":{{"text":"{1}"}}}})", i,
                     std::string(i == 299 ? 100000 : 1, 'x')));
-  CHECK(world.Module().GetHistory(ChatRoom::Private("0", "")).size() == 1);  // a friend's
+  CHECK(world.Module().GetHistory(ChatRoom::Private("0", "")).size() == 1);  // a friend's conversation is kept
   CHECK(world.Module().GetHistory(ChatRoom::Private("1", "")).empty());
   CHECK(Text(world.Module().GetHistory(ChatRoom::Private("299", "")).at(0)).Text.size() == 500);
 }
 
-TEST_CASE("bad words are found in names, whole and in spite of tricks") {
+TEST_CASE("bad words are found in names, also when they are disguised") {
   using CleanSpeak::CleanSpeakFilter;
   engine::localization.AddLanguage({"en", "English"});
   CleanSpeakFilter::BadWordPatterns.clear();

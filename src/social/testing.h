@@ -1,6 +1,5 @@
 #pragma once
-// For tests with a chat: a client, its server over real sockets, and another player who is spoken to by
-// hand.
+// For tests with a chat: a client, its server over real sockets, and a second player whom the test controls by hand.
 #include <doctest/doctest.h>
 
 #include <algorithm>
@@ -31,10 +30,10 @@ using ChatClient = TesselChat::Chat;
 struct ChatWorld {
   TestFolder Folder;
   std::unique_ptr<ChatHost::ChatServer> Server;
-  std::optional<PlainGreeting> Earlier;      // before it
-  bool ServerAnswers = true;                 // false: it stands still, as a server in trouble
-  std::unique_ptr<engine::WebSocket> Other;  // a second player, spoken to by hand
-  std::vector<Message> Heard;                // by him
+  std::optional<PlainGreeting> Earlier;      // a server of an earlier version, which runs before it
+  bool ServerAnswers = true;                 // false: the server hangs
+  std::unique_ptr<engine::WebSocket> Other;  // a second player, controlled by the test
+  std::vector<Message> Heard;                // the messages that he has received
 
   ChatWorld() {
     REQUIRE(engine::options.Read({"--data", Folder.Path}) == "");
@@ -65,8 +64,8 @@ struct ChatWorld {
     Server.reset();
     REQUIRE(StepUntil([] { return !ChatClient::IsConnected(); }));
   }
-  // Sockets work in real time. So the game's time hurries only once they have had theirs: on a busy machine an answer
-  // would otherwise lose against its time-out.
+  // Sockets work in real time. So the game's time runs ahead only after the sockets have had theirs; otherwise an
+  // answer could come after its time-out on a busy machine.
   template <class F> bool StepUntil(F done, double step = 0.05) {
     using namespace std::chrono_literals;
     for (auto start = std::chrono::steady_clock::now(); !done(); std::this_thread::sleep_for(1ms)) {
@@ -84,7 +83,7 @@ struct ChatWorld {
     StepUntil([&] { return waiting.Done(); });
     return result;
   }
-  template <class T = void> std::string Failure(engine::Task<T> task) {  // "" when it went well
+  template <class T = void> std::string Failure(engine::Task<T> task) {  // the error's text; "" if there is none
     std::string text = "never ended";
     auto wait = [](engine::Task<T> task, std::string* text) -> engine::Task<void> {
       try {
@@ -104,7 +103,7 @@ struct ChatWorld {
     return Result(ChatInitializer::Instance().Connect(region, 5)).value_or(false);
   }
   ChatModule& Module() { return ChatClient::GetModule<ChatModule>(); }
-  void AddOther() {  // in place of the one before
+  void AddOther() {  // a new second player; the former one leaves
     Heard.clear();
     Other = std::make_unique<engine::WebSocket>("ws://localhost:" + engine::options.Text("chat-port") + "/ws/?lang=en");
     Other->OnMessage.Add([this](const std::string& text) {
@@ -126,7 +125,7 @@ struct ChatWorld {
     message.RequestId = engine::random.Guid();
     Other->Send(engine::Save(message, WireFormat));
   }
-  // What the game server says of one of its rooms, in which the player and perhaps the other are.
+  // Reports one of the game server's rooms to the chat. The player is in it, and the other one if `withOther`.
   void TellOfRoom(const std::string& id, bool withOther, bool isOtherBarred = false) {
     const std::string me = engine::Fingerprint(PlayerData::GetUserIdentifier());
     const std::string other = Other ? engine::Fingerprint(Heard.front().Content["id"].AsString()) : "";
@@ -142,7 +141,7 @@ struct ChatWorld {
   void MakeFriends() {
     OtherSays(TypeMessage::SEND_FRIENDS_REQUEST, {}, Data::PlayerData::GetUserExtId());
     auto& friends = ChatClient::GetModule<FriendsModule>();
-    REQUIRE(Failure(friends.SendFriendRequest(OtherExtId())) == "");  // who ask each other are friends
+    REQUIRE(Failure(friends.SendFriendRequest(OtherExtId())) == "");  // asking each other is enough
     REQUIRE(StepUntil([&] { return friends.IsFriend(OtherExtId()); }));
   }
   void OtherEnters(const std::string& room) {

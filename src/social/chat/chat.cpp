@@ -33,7 +33,7 @@ void EventManager::Publish(const Message& message) {
     return ChatLogger::LogError(fmt::format("There is no message of type {}", int(message.Type)));
   std::vector<IEventListener*>& listeners = Subscribes[size_t(message.Type)];
   for (IEventListener* listener : std::vector(listeners)) {
-    if (!std::ranges::count(listeners, listener)) continue;  // another one took it off meanwhile
+    if (!std::ranges::count(listeners, listener)) continue;  // an earlier listener has removed this one
     try {
       listener->OnEvent(message);
     } catch (const std::exception& error) {
@@ -52,7 +52,7 @@ ChatRequest ChatRequest::Create(TypeMessage typeMessage, std::string userId, eng
           {}};
 }
 
-// Goes on when the socket is gone: whoever asked is told.
+// Runs on after the socket is gone, so that the caller always gets an answer or an exception.
 static engine::Task<ChatRequest::Reply> AwaitReply(ChatRequest request) {
   double end = engine::loop.Time.Real + request.Timeout;
   co_await engine::Until([&] { return request.Answer.Done() || engine::loop.Time.Real >= end; });
@@ -93,7 +93,8 @@ void SocketManager::HandleClose() {
   OnConnectionStateChanged(false);
 }
 
-// Windows make a row for each entry of a list, and lay out every text. Attributes are data, and aren't shown as such.
+// Cuts long texts and lists from the server, because windows make a row for each entry and lay out every text.
+// Attributes are never shown that way, so they stay whole.
 static void Bound(engine::JsonValue& value, size_t mostRows) {
   constexpr size_t longestText = 500, mostInnerRows = 300;
   if (value.IsString() && value.AsString().size() > longestText) {
@@ -156,7 +157,7 @@ std::string ConnectionManager::Address(bool isReconnect, const std::string& refe
                      isReconnect ? "True" : "False");
 }
 
-// The only place that makes sockets, so that nothing comes back that was told to go.
+// Makes all sockets of this connection. Cancelling `wanted` ends it, so no socket can come back after Disconnect.
 engine::Task<void> ConnectionManager::StayConnected(bool isReconnect, engine::CancelToken wanted) {
   for (;; isReconnect = true) {
     engine::Task<std::string> asking = InstallReferrer();
@@ -164,7 +165,7 @@ engine::Task<void> ConnectionManager::StayConnected(bool isReconnect, engine::Ca
     m_Socket = std::make_unique<SocketManager>(Address(isReconnect, referrer), m_EventManager);
     engine::CancelSource open(wanted);
     m_Socket->OnError.Add(this, [this](const std::string& error) {
-      if (!std::exchange(m_IsAway, true))  // once, however long it lasts
+      if (!std::exchange(m_IsAway, true))  // logged once for each outage
         ChatLogger::LogError("[SocketManager] WebSocket Error: " + error);
     });
     m_Socket->OnConnectionStateChanged.Add(this, [this, token = open.Token()](bool connected) {
@@ -189,7 +190,7 @@ engine::Task<void> ConnectionManager::Ping(engine::CancelToken open) {
       auto reply = co_await Chat::SendRequest<DateRequestModel>(TypeMessage::PING_PONG);
       if (reply) m_PingRemoteDate = reply->Content.Date;
     } catch (const std::exception&) {
-      if (!open.Cancelled()) m_Socket->Close();  // half dead; the next one follows
+      if (!open.Cancelled()) m_Socket->Close();  // no answer to the ping: StayConnected opens a new socket
       co_return;
     }
   }
@@ -208,7 +209,7 @@ std::unique_ptr<ConnectionManager> Chat::ConnectionManager;
 
 void Chat::Init(const std::string& endpoint, std::shared_ptr<IUserDataProvider> userDataProvider,
                 const ModuleList& modules, const std::string& region, const std::string& lang) {
-  ConnectionManager.reset();  // before the user it belongs to
+  ConnectionManager.reset();  // it refers to the user, so it goes first
   UserManager = std::make_unique<TesselChat::UserManager>(std::move(userDataProvider), EventManager);
   ConnectionManager =
       std::make_unique<TesselChat::ConnectionManager>(endpoint, *UserManager, EventManager, region, lang);
@@ -239,8 +240,9 @@ void Chat::Reset() {
   OnInitialized.Forget();
 }
 
-// The server may take a request long after the game has sent it. So nobody gives up what counts each time: who had his
-// money or his line back could use it twice. When the connection goes, the next one to this chat asks for the answer.
+// Sends a request. Some requests count each time the server takes them: a gift, a chat line. The server may take one of
+// these long after it was sent, so the game never gives it up: a player who got his money back could spend it twice. If
+// the connection is lost, the game asks for the answer over the next connection to the same chat.
 engine::Task<ChatRequest::Reply> Chat::Ask(ChatRequest request) {
   SocketManager* socket = ConnectionManager->Socket();
   const bool isSettled = request.AwaitResult && socket->AnswersAll && CountsEachTime(request.Message.Type);
@@ -250,7 +252,7 @@ engine::Task<ChatRequest::Reply> Chat::Ask(ChatRequest request) {
   while (isSettled && !reply) {
     auto isHimself = [&] { return UserId() == request.Message.From; };
     co_await engine::Until([&] { return IsConnected() && (isHimself() || chat.get() == ConnectionManager.get()); });
-    if (!isHimself())  // it keeps everybody who has asked for something, so it never had this
+    if (!isHimself())  // the chat would know him if it had this request
       co_return Message{.Content = Content({{"status", "ERROR"}, {"desc", "OTHER"}}), .Type = TypeMessage::RESULT};
     for (auto& module : ModuleList(Modules)) co_await module->Return();
     if (!IsConnected()) continue;
@@ -266,8 +268,8 @@ engine::Task<bool> Chat::TakesLong(engine::Task<void> request) {
   co_return !request.Done();
 }
 
-// An earlier server answers nothing to these, but takes all requests in turn: its answer to the next one says that it
-// has this one, too.
+// A server of an earlier version doesn't answer these requests. But it handles all requests in order, so its answer to
+// the ping that follows shows that it has this one, too.
 engine::Task<void> Chat::Tell(TypeMessage type, engine::JsonValue content, std::string to, std::string requestId) {
   const bool isAnswered = IsConnected() && ConnectionManager->Socket()->AnswersAll;
   auto reply = co_await SendRequest(type, std::move(content), std::move(to), isAnswered, requestId);

@@ -28,7 +28,7 @@ class IChatModule : public engine::Living {
   virtual void OnDetached() = 0;
   virtual engine::Task<void> Return() {
     return {};
-  }  // to where it was; what the last connection left open waits for it
+  }  // enters the rooms again that the player was in; open requests wait for that
 };
 using ModuleList = std::vector<std::shared_ptr<IChatModule>>;
 
@@ -40,20 +40,20 @@ class EventManager {
  public:
   void Subscribe(const std::vector<TypeMessage>& types, IEventListener* listener);
   void Unsubscribe(IEventListener* listener);
-  void Publish(const Message& message);  // a failing listener is logged and costs the others nothing
+  void Publish(const Message& message);  // if a listener fails, that is logged, and the others still hear the message
 
  private:
   std::array<std::vector<IEventListener*>, size_t(TypeMessage::LOGIN) + 1> Subscribes;
 };
 
-struct WebLocation {  // of the page that a browser's build runs in; a program of its own has none
+struct WebLocation {  // the address of the web page that the game runs in; empty on the desktop
   static std::string GetHref();
   static std::string GetReferrer();
 };
 
 // One request on its way. Copies share the reply.
 struct ChatRequest {
-  using Reply = std::optional<TesselChat::Message>;  // none: nobody waits for it, or the connection went
+  using Reply = std::optional<TesselChat::Message>;  // none: nobody waits for it, or the connection was lost
 
   TesselChat::Message Message;
   bool AwaitResult = true;
@@ -62,7 +62,7 @@ struct ChatRequest {
 
   static ChatRequest Create(TypeMessage typeMessage, std::string userId, engine::JsonValue content, std::string to,
                             bool awaitResult, int timeout);
-  engine::Task<Reply> Send(engine::WebSocket& socket) const;  // throws ChatUnreachable when the time is over
+  engine::Task<Reply> Send(engine::WebSocket& socket) const;  // throws ChatUnreachable after the time-out
 };
 
 // One connection from its first attempt to its end.
@@ -74,17 +74,17 @@ class SocketManager final : public engine::Living {
   engine::ReplayEvent<bool> OnConnectionStateChanged;
   engine::Event<const std::string&> OnError;
   bool IsOpen() const { return m_Socket->CurrentState() == engine::WebSocket::State::Open; }
-  bool IsConnected() const { return m_IsConnected; }  // and logged in: before, the chat is told nothing
+  bool IsConnected() const { return m_IsConnected; }  // and logged in; until then the chat gets no requests
   bool IsClosed() const { return m_Closed; }
-  bool IsBanned() const { return m_Code == 4003; }   // whoever runs the server keeps this player out
-  bool IsUnknown() const { return m_Code == 1008; }  // a chat of an earlier version doesn't know that login
+  bool IsBanned() const { return m_Code == 4003; }   // the server's operator has banned this player
+  bool IsUnknown() const { return m_Code == 1008; }  // a chat of an earlier version doesn't know the player's login
   void Close() { m_Socket->Close(); }
-  bool AnswersAll = false;  // the server, as ChatIdentity says
+  bool AnswersAll = false;  // the server answers every request; ChatIdentity says so
 
   engine::Task<ChatRequest::Reply> SendRequest(const ChatRequest& request);
   static inline int Timeout = 10;  // seconds
   void HandleMessage(
-      const std::string& data);  // a frame of the server, which is believed only as far as it can be shown
+      const std::string& data);  // reads a frame from the server; too long ones are skipped, too many rows are cut off
 
  private:
   void HandleClose();
@@ -92,11 +92,11 @@ class SocketManager final : public engine::Living {
   EventManager& m_EventManager;
   std::unique_ptr<engine::WebSocket> m_Socket;
   std::multimap<std::string, engine::Completion<ChatRequest::Reply>> m_Waiting;  // by request id
-  uint16_t m_Code = 0;                                                           // with which it ended
+  uint16_t m_Code = 0;                                                           // its closing code
   bool m_IsConnected = false, m_Closed = false;
 };
 
-// Keeps a connection while it is wanted.
+// Keeps the game connected to the chat server until Disconnect.
 class ConnectionManager final : public engine::Living {
  public:
   static constexpr int PingInterval = 25;  // seconds
@@ -115,7 +115,8 @@ class ConnectionManager final : public engine::Living {
   engine::Task<int64_t> RequestRemoteDate();
   int64_t PingRemoteDate() const { return m_PingRemoteDate; }
 
-  // Where this installation came from; asked before each attempt. Platforms without such a service answer "".
+  // The page or advert that led the player to the game; asked before each attempt. Platforms without such a service
+  // answer "".
   static inline std::function<engine::Task<std::string>()> InstallReferrer = []() -> engine::Task<std::string> {
     co_return WebLocation::GetReferrer();
   };
@@ -130,7 +131,7 @@ class ConnectionManager final : public engine::Living {
   std::unique_ptr<SocketManager> m_Socket;
   engine::CancelSource m_Wanted;
   int64_t m_PingRemoteDate = 0;
-  bool m_IsAway = false;  // and the log says so
+  bool m_IsAway = false;  // the connection is lost, and that has been logged
 };
 
 class Chat {
@@ -163,7 +164,8 @@ class Chat {
     throw std::runtime_error("Module of type " + ShortName(typeid(T)) + " not found.");
   }
 
-  // None without a connection. A request that doesn't wait gives an empty envelope.
+  // Sends a request and reads its answer. The result is none without a connection, and empty if the request doesn't
+  // wait for an answer.
   template <class T = ResultModel>
   static engine::Task<std::optional<WrappedContent<T>>> SendRequest(TypeMessage type, engine::JsonValue content = {},
                                                                     std::string to = "", bool awaitResult = true,
@@ -178,14 +180,15 @@ class Chat {
     if (!requestId.empty()) request.Message.RequestId = requestId;
     ChatRequest::Reply reply = co_await Ask(std::move(request));
     if (!awaitResult) co_return WrappedContent<T>();
-    if (!reply) co_return std::nullopt;  // the connection went
+    if (!reply) co_return std::nullopt;  // the connection was lost
     co_return WrappedContent<T>::WrapMessage(*reply, ReadContent<T>(reply->Content));
   }
-  // For what counts as done once the server has it. Throws ChatException with its word when it refuses, and
-  // ChatUnreachable when it doesn't answer. Who names the request can ask for its answer again after a new start.
+  // For requests that are done once the server has them. Throws ChatException with the server's reason when it refuses,
+  // and ChatUnreachable when it doesn't answer. A caller that passes a request id can ask for the answer again after
+  // the game was restarted.
   static engine::Task<void> Tell(TypeMessage type, engine::JsonValue content, std::string to = "",
                                  std::string requestId = "");
-  // True as soon as the player should hear that he has to wait for it.
+  // True if the answer takes so long that the player should be told to wait.
   static engine::Task<bool> TakesLong(engine::Task<void> request);
 
  private:

@@ -7,7 +7,8 @@
 
 namespace TesselChat::Modules::Chat {
 
-// Before the chat has said which clan he is in, it may be any.
+// Whether the device keeps this conversation. Until the chat has sent the clans, any room may be that of the player's
+// clan, so all are kept.
 static bool IsKept(ChatType type, const std::string& id) {
   if (type != ChatType::ROOM || id == ChatRoom::GlobalRoom().ID) return true;
   auto* clans = ChatClient::TryGetModule<ClanModule>();

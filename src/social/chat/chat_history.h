@@ -1,6 +1,6 @@
 #pragma once
-// Keeps conversations and room members on the device. Rooms of games, and of clans that the player has left, are
-// forgotten.
+// Saves conversations and room members on the device, but not those of game rooms and of clans that the player has
+// left.
 #include "social/chat/chat_module.h"
 
 namespace TesselChat::Modules::Chat {

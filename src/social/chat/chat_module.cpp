@@ -108,7 +108,7 @@ void ChatModule::ConnectionStateHandler(bool connected) {
   m_EnteredRooms.clear();
   m_EarlyNews.clear();
   if (!connected) return SaveHistory();
-  // Another chat may answer now, where he has spoken with others.
+  // This may be another chat server than before. The device keeps the player's conversations for each of them.
   if (const std::string kept = ChatClient::UserManager->Filed("chat"); std::exchange(m_Kept, kept) != kept) {
     m_ChatHistory = ChatHistoryManager::LoadChatHistory();
     m_ChatUsers = ChatHistoryManager::LoadChatUsers();
@@ -117,10 +117,10 @@ void ChatModule::ConnectionStateHandler(bool connected) {
   FollowWishes().Detach();
 }
 
-// All conversations are written together, which would take too long with each line.
+// Saves all conversations together. That is too slow to do after each line, so it waits for the next save of the game.
 void ChatModule::SaveHistory() {
   if (m_IsHistorySaved || m_Kept.empty()) return;
-  if (m_Kept != ChatClient::UserManager->Filed("chat")) return;  // another chat answers already, with a list of its own
+  if (m_Kept != ChatClient::UserManager->Filed("chat")) return;  // the player has changed to another chat
   ChatHistoryManager::SaveChatHistory(m_ChatHistory);
   m_IsHistorySaved = true;
 }
@@ -155,8 +155,9 @@ engine::Task<void> ChatModule::FollowWishes() {
   return m_Following;
 }
 
-// Whatever is wanted meanwhile is done as well. Who is refused knocks again with the next wish, line or connection; a
-// server that doesn't answer is asked until the line is given up.
+// Enters and leaves rooms until the server's state matches the wanted rooms, also when those change meanwhile. If the
+// server refuses a room, the game tries again with the next change, line or connection. If the server doesn't answer,
+// the game asks until the connection is lost.
 engine::Task<void> ChatModule::EnterAndLeave() {
   co_await engine::Until(IsLoggedIn, LifeToken());
   if (!m_CurrentChat) SetCurrentChat(ChatRoom::GlobalRoom());
@@ -178,14 +179,14 @@ engine::Task<void> ChatModule::EnterAndLeave() {
 }
 
 engine::Task<bool> ChatModule::ConnectToRoom(ChatRoom room) {
-  std::erase_if(m_EarlyNews, [&](const Message& news) { return news.To == room.ID; });  // of an earlier visit
+  std::erase_if(m_EarlyNews, [&](const Message& news) { return news.To == room.ID; });  // left from an earlier visit
   engine::JsonValue content = Content({{"roomId", room.ID}, {"maxPlayers", std::to_string(room.MaxPlayers)}});
   std::optional<WrappedContent<ChatRoomConnect>> reply;
   try {
     reply = co_await ChatClient::SendRequest<ChatRoomConnect>(TypeMessage::CONNECT_TO_ROOM, std::move(content));
   } catch (const ChatUnreachable&) {  // no reply in time
   }
-  if (!reply && !ChatClient::IsConnected()) co_return false;  // it was only a try whether the chat is there, say
+  if (!reply && !ChatClient::IsConnected()) co_return false;  // the game has left this chat
   if (!reply || reply->Content.Status != Status::SUCCESS) {
     engine::LogWarning("Can't connect to chat room {}: {}", room.ID, reply ? reply->Content.Description : "no answer");
     co_return reply.has_value();
@@ -213,7 +214,7 @@ engine::Task<void> ChatModule::DisconnectFromRoom(ChatRoom room) {
 
 engine::Task<void> ChatModule::SendMessage(ChatRoom room, std::string text) {
   TypeMessage type = room.Type == ChatType::ROOM ? TypeMessage::MSG : TypeMessage::MSG_PRIVATE;
-  // The server takes no lines for a room that this connection hasn't entered.
+  // The server refuses lines for a room that this connection hasn't entered, so the game enters it first.
   auto isOutside = [&] { return room.Type == ChatType::ROOM && !m_EnteredRooms.contains(room); };
   if (isOutside() && ChatClient::IsConnected()) co_await FollowWishes();
   if (isOutside()) throw ChatUnreachable();
@@ -291,7 +292,8 @@ void ChatModule::OnEvent(const Message& message) {
 void ChatModule::HandleMember(const Message& message) {
   auto user = ReadContent<ChatUser>(message.Content);
   if (!std::ranges::count(m_EnteredRooms, message.To, &ChatRoom::ID)) {
-    // The answer with the members may have come just before, and is read a moment later.
+    // The game may have the answer with the room's members already, but read it only in the next frame. So this news
+    // waits until then.
     constexpr size_t mostEarlyNews = 100;
     if (user.ExtId != OwnExtId() && m_EarlyNews.size() < mostEarlyNews) m_EarlyNews.push_back(message);
   } else if (message.Type == TypeMessage::CONNECT_TO_ROOM) {
@@ -302,7 +304,7 @@ void ChatModule::HandleMember(const Message& message) {
 }
 
 void ChatModule::HandleMessage(const Message& message) {
-  // An earlier server has no other way to say what became of a line or a report.
+  // Only servers of an earlier version report refused lines and reports in this way. Others answer the request itself.
   if (message.From == SystemSender && ChatClient::ConnectionManager->Socket()->AnswersAll) return;
   std::shared_ptr<ChatMessage> content;
   if (message.From == SystemSender)
@@ -312,8 +314,9 @@ void ChatModule::HandleMessage(const Message& message) {
   Append(ChatEntry::WrapMessage(message, std::move(content)));
 }
 
-// An earlier chat lets anybody begin one, and all of them are saved together. Those with friends go last, or a crowd of
-// strangers could have them forgotten.
+// Forgets the oldest conversation once there are 200 private ones, because all are saved together and a chat of an
+// earlier version lets strangers begin them. Those with friends go last, so that a crowd of strangers can't push them
+// out.
 static void ForgetOldestConversation(ChatHistoryMap& histories) {
   constexpr int mostConversations = 200;
   auto isPrivate = [](auto& history) { return history.first.Type == ChatType::PRIVATE; };

@@ -50,7 +50,7 @@ struct ChatRemoveMessage {
 };
 struct ChatRoomConnect : ResultModel {
   CLASS(ChatRoomConnect, ResultModel)
-  int64_t Time = 0;  // what is left of a ban, in milliseconds; the game server says so first
+  int64_t Time = 0;  // what is left of a ban, in milliseconds; the game server refuses the player before the chat does
   std::vector<ChatUser> RoomUsers;
 };
 
@@ -67,8 +67,8 @@ class ChatModule final : public IChatModule, public IEventListener {
   }
   ~ChatModule() override { OnDetached(); }
 
-  const int MessagesLimit;          // that many messages...
-  const int MessagesLimitInterval;  // ...in so many milliseconds are no flood yet
+  const int MessagesLimit;          // a player may write this many messages...
+  const int MessagesLimitInterval;  // ...in this many milliseconds
   const int HistoryLimit;
 
   engine::Event<const ChatRoom&, const ChatEntry&> OnMessage;
@@ -77,7 +77,7 @@ class ChatModule final : public IChatModule, public IEventListener {
   engine::Event<const ChatRemoveMessage&> OnMessageRemove;
   engine::Event<> OnMessageSend;  // the player wrote something
 
-  std::vector<ChatRoom> ConnectedRooms() const;  // that he wants to be in, also while the chat is away
+  std::vector<ChatRoom> ConnectedRooms() const;  // all rooms that he wants to be in, also while the chat is away
   const ChatRoom& LocalRoom() const { return m_LocalRoom; }
   const ChatRoom& ClanRoom() const { return m_ClanRoom; }
   const std::optional<ChatRoom>& CurrentChat() const { return m_CurrentChat; }  // shown in the window
@@ -87,16 +87,16 @@ class ChatModule final : public IChatModule, public IEventListener {
   const ChatHistoryMap& ChatHistory() const { return m_ChatHistory; }
   ChatUser GetUser(const std::string& roomId, const std::string& extId) const;  // an empty one when unknown
   const ChatUsersMap& ChatUsers() const { return m_ChatUsers; }
-  int CountUnread(const ChatRoom& room) const;  // without what ignored players write in rooms, which isn't shown
+  int CountUnread(const ChatRoom& room) const;  // leaves out hidden lines, which ignored players wrote in rooms
   void MarkAsRead(const ChatRoom& room);
 
-  // In place of the one before. They end when the server has heard all wishes.
+  // Replaces the former local or clan room. The task ends when the server has been told about all wanted rooms.
   engine::Task<void> SetLocalRoom(ChatRoom room);
   engine::Task<void> SetClanRoom(ChatRoom room);
 
-  // Throws when the server hasn't got it or refuses it: then nothing is shown as sent.
+  // Throws if the server doesn't have the line or refuses it. Then the line isn't shown as sent.
   engine::Task<void> SendMessage(ChatRoom room, std::string text);
-  // What he has begun to write there, and lines that came back, until he returns.
+  // Keeps the player's unfinished and returned lines for this room until he comes back to it.
   void KeepUnsent(const ChatRoom& room, const std::string& text);
   std::string TakeUnsent(const ChatRoom& room);
   engine::Task<void> KickUser(std::string extId, std::string roomId);
@@ -104,7 +104,7 @@ class ChatModule final : public IChatModule, public IEventListener {
 
   void OnAttached() override;
   void OnDetached() override;
-  engine::Task<void> Return() override { return FollowWishes(); }  // a line is taken only from who is in its room
+  engine::Task<void> Return() override { return FollowWishes(); }  // only members of a room may write there
   void OnEvent(const Message& message) override;
 
  private:
@@ -119,16 +119,16 @@ class ChatModule final : public IChatModule, public IEventListener {
   void HandleMessage(const Message& message);
   void HandleKick(const Message& message);
   void HandleRemoval(const Message& message);
-  void HandleMember(const Message& message);  // came to a room, or left it
+  void HandleMember(const Message& message);  // a player came to a room, or left it
 
-  std::string m_Kept;  // the name under which the device keeps the next two; "" before they are read
+  std::string m_Kept;  // the key under which the device keeps the next two; "" before they are read
   ChatHistoryMap m_ChatHistory;
   bool m_IsHistorySaved = true;
   std::map<ChatRoom, std::string> m_Unsent;
   ChatUsersMap m_ChatUsers;
-  ChatRoom m_LocalRoom, m_ClanRoom;   // wanted, beside the global one
-  std::set<ChatRoom> m_EnteredRooms;  // by the present connection
-  std::vector<Message> m_EarlyNews;   // of who is in rooms that it is about to enter
+  ChatRoom m_LocalRoom, m_ClanRoom;   // the rooms that he wants to be in, beside the global one
+  std::set<ChatRoom> m_EnteredRooms;  // the rooms that this connection has entered
+  std::vector<Message> m_EarlyNews;   // players who came or left before the list of the room's members was read
   engine::Task<void> m_Following;
   std::optional<ChatRoom> m_CurrentChat;
   engine::CancelSource m_Attached;

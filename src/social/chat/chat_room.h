@@ -18,7 +18,7 @@ class ChatRoom {
     return {ChatType::PRIVATE, std::move(extId), std::move(name), 10};
   }
   static ChatRoom None() { return {}; }
-  static ChatRoom GlobalRoom();  // of the user who is logged in
+  static ChatRoom GlobalRoom();  // the room that the chat named at the login
 
   ChatType Type = ChatType::NONE;
   std::string ID, Name;
@@ -26,7 +26,7 @@ class ChatRoom {
 
   bool IsNone() const { return Type == ChatType::NONE; }
   std::string ToString() const;
-  // Name and capacity take no part.
+  // Rooms are compared by type and id only; the name and capacity may change.
   friend bool operator==(const ChatRoom& a, const ChatRoom& b) { return a.Type == b.Type && a.ID == b.ID; }
   friend auto operator<=>(const ChatRoom& a, const ChatRoom& b) {
     auto byType = a.Type <=> b.Type;

@@ -51,7 +51,8 @@ bool ClanModule::IsMember(const std::string& clanId, const std::string& extId) c
   return clan != m_Clans.end() && std::ranges::count(clan->MembersExt, extId, &ClanMember::ExtId) > 0;
 }
 
-// The server's words are the names of the reasons; only those that belong to the request are taken for one.
+// Sends a request, and throws ChatException if the server refuses it. Its answer names the reason; a reason that
+// doesn't belong to this request counts as unknown.
 static engine::Task<void> AskServer(TypeMessage type, engine::JsonValue content, std::vector<Reason> expected) {
   auto reply = co_await ChatClient::SendRequest(type, std::move(content));
   if (!reply) throw ChatUnreachable();

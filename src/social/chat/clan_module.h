@@ -1,6 +1,5 @@
 #pragma once
-// The chat server's clans: their lists as the server sends them, and what the player asks of it. Rules are the
-// server's.
+// The clans as the chat server sends them, and the player's requests about them. The server enforces the rules.
 #include "net/service/clan.h"
 #include "social/chat/chat.h"
 
@@ -17,7 +16,7 @@ class ClanModule final : public IChatModule, public IEventListener {
   engine::ReplayEvent<const ClanList&> OnClansUpdate;
   engine::ReplayEvent<const JoinRequestList&> OnOutRequestsUpdate, OnIncomingRequestsUpdate;
   const ClanList& Clans() const { return m_Clans; }
-  bool IsListed() const { return m_IsListed; }  // by the present chat; else they are those of an earlier connection
+  bool IsListed() const { return m_IsListed; }  // false: the lists are still those of an earlier connection
   bool IsMember(const std::string& clanId, const std::string& extId) const;
   const JoinRequestList& OutRequests() const { return m_OutRequests; }
   const JoinRequestList& IncomingRequests() const { return m_IncomingRequests; }
@@ -27,9 +26,9 @@ class ClanModule final : public IChatModule, public IEventListener {
   engine::Task<void> CreateJoinRequest(std::string clanId);
   engine::Task<void> UpdateDescriptionAndTag(std::string clanDesc);
   engine::Task<void> TransferOwnership(std::string newOwnerExtId);
-  // Another gang than the named one doesn't get it.
+  // With a `clanId`, the experience goes to that clan or, if the player has left it, to none.
   engine::Task<void> AddXp(int xp, const std::string& clanId = "", const std::string& requestId = "");
-  // These don't.
+  // These don't wait. The server's next list shows the result.
   void RemoveJoinRequest(const std::string& clanId);
   void LeaveClan();
   void AcceptJoinRequest(const std::string& requestId);

@@ -1,5 +1,5 @@
 #pragma once
-// The other players: friends, whom the player ignores, and his own name.
+// The player's friends, the players that he ignores, and his own name.
 #include "social/chat/user_manager.h"
 
 namespace TesselChat::Modules::Friends {
@@ -14,16 +14,17 @@ using UserList = std::vector<User>;
 
 class FriendsModule final : public IChatModule, public IEventListener {
  public:
-  // The names of the places that the player can be in outside rooms, by their ids; and whether friends can be joined.
+  // `userLocationsMap` has the names of places outside rooms by their ids. `enableJoinFriend`: the player may join
+  // friends in their rooms.
   FriendsModule(std::map<std::string, std::function<std::string()>> userLocationsMap, bool enableJoinFriend);
   ~FriendsModule() override { OnDetached(); }
   const bool EnableJoinFriend;
 
   // A new handler gets the present list at once.
   engine::ReplayEvent<const UserList&> OnFriendsUpdate;                                      // those online first
-  engine::ReplayEvent<const RequestList&> OnFriendRequestsUpdate, OnMyFriendRequestsUpdate;  // to him, and his own
+  engine::ReplayEvent<const RequestList&> OnFriendRequestsUpdate, OnMyFriendRequestsUpdate;  // to the player; from him
   engine::Event<const User&> OnRequestJoinToUser;
-  engine::Event<> OnSendFriendRequest;  // the server took one
+  engine::Event<> OnSendFriendRequest;  // the server has taken the player's request
 
   const UserList& Friends() const { return m_Friends; }
   const RequestList& FriendRequests() const { return m_FriendRequests; }
@@ -32,8 +33,8 @@ class FriendsModule final : public IChatModule, public IEventListener {
   std::string GetLocationName(const std::string& locationId) const;  // "" for other places
   void RequestJoinToUser(const User& user) { OnRequestJoinToUser(user); }
 
-  engine::Task<void> SendFriendRequest(std::string userId);       // throws with the server's word for its refusal
-  engine::Task<void> AcceptFriendRequest(std::string requestId);  // the friend shows when the server has sent its list
+  engine::Task<void> SendFriendRequest(std::string userId);       // throws the server's reason when it refuses
+  engine::Task<void> AcceptFriendRequest(std::string requestId);  // the friend appears with the server's next list
   engine::Task<void> DeclineFriendRequest(std::string requestId);
   engine::Task<void> RemoveFriendRequest(std::string requestId);
   engine::Task<void> RemoveFriend(std::string userExtId);
@@ -61,7 +62,7 @@ class BlacklistModule final : public IChatModule, public IEventListener {
   const std::vector<User>& Blacklist() const { return m_Blacklist; }
   bool IsIgnored(const std::string& extId) const;
 
-  engine::Task<void> AddBlacklist(std::string extId);  // shows in the list when the server has sent it again
+  engine::Task<void> AddBlacklist(std::string extId);  // the player appears with the server's next list
   engine::Task<void> RemoveBlacklist(std::string extId);
   static inline engine::Event<> OnIgnoreAdd;  // for the game's analytics
 

@@ -34,7 +34,7 @@ namespace TesselChat::Modules::Analytics::Scripts {
 
 static bool IsChatConnected() { return ChatClient::ConnectionManager && ChatClient::ConnectionManager->IsConnected(); }
 
-// Nobody waits for statistics, and nothing is amiss when the connection goes while they are on their way.
+// Sends analytics. Nobody waits for their result, so a lost connection isn't an error here.
 static engine::Task<ResultModel> SendForResult(TypeMessage type, engine::JsonValue content) {
   try {
     if (auto reply = co_await ChatClient::SendRequest(type, std::move(content))) co_return reply->Content;

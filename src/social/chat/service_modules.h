@@ -1,6 +1,6 @@
 #pragma once
-// Small services over the chat's connection: its state and short texts for the interface, and the game's analytics,
-// which wait while there is no connection.
+// Small services over the chat's connection: its state and short texts for the interface, and the game's analytics.
+// Analytics wait while there is no connection.
 #include <deque>
 
 #include "social/chat/chat.h"
@@ -11,7 +11,7 @@ class UtilsModule final : public IChatModule, public IEventListener {
  public:
   explicit UtilsModule(bool customMessageHandlerEnabled) : CustomMessageHandlerEnabled(customMessageHandlerEnabled) {}
   ~UtilsModule() override { OnDetached(); }
-  const bool CustomMessageHandlerEnabled;  // somebody else shows the texts
+  const bool CustomMessageHandlerEnabled;  // true: another part of the game shows the texts
 
   engine::Event<const std::string&> OnMessage;
   engine::Event<> OnRequestShowAds;
@@ -48,7 +48,7 @@ class AnalyticsModule final : public IChatModule {
     engine::JsonValue Args;
   };
   void Connected();
-  static constexpr size_t MostPending = 1000;  // of a long time without a chat the latest count
+  static constexpr size_t MostPending = 1000;  // after a long time without a chat, only the latest are kept
   std::deque<PendingEvent> _pendingEvents;
   engine::JsonValue _userAttributes = engine::JsonValue::Record();
   engine::Connections _connections;

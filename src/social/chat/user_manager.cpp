@@ -24,8 +24,6 @@ const UserModel& UserManager::GetUser() {
   return *UserData;
 }
 
-// A chat greets in one of two ways. It greets with proof if it answers the question in the address: then it learns only
-// after that who the player is. One of an earlier version greets plainly, and takes the login that the address names.
 void UserManager::ClearUser() {
   UserDataProvider->ClearUserData();
   m_IsLoginSuccess = false;
@@ -42,7 +40,8 @@ std::string UserManager::Introduction() {
   return text;
 }
 
-// The player logs in, if the chat has proved which one it is.
+// Logs the player in after a greeting with proof: the chat has answered the question that the game put into the
+// address, and so proved which chat it is. Only then does the game send a login, the one that the player has there.
 void UserManager::GreetWithProof(const ChatIdentity& chat) {
   SocketManager* socket = Chat::ConnectionManager->Socket();
   const std::string id = engine::WhoAnswered(chat.Answer, std::exchange(m_Question, ""));
@@ -56,8 +55,8 @@ void UserManager::GreetWithProof(const ChatIdentity& chat) {
   socket->SendRequest(ChatRequest::Create(TypeMessage::LOGIN, "", std::move(login), "", false, 0)).Detach();
 }
 
-// The chat has logged the player in at once. If it took him for somebody new though he has a login there, the answer is
-// false: the connection ends, and the next one names that login.
+// A chat of an earlier version logs the player in by the login in the address. If it took him for a new player though
+// he has a login there, this returns false and closes the connection. The next connection names that login.
 bool UserManager::GreetPlainly(const UserModel& user) {
   UserDataProvider->MeetChat("", false);
   const std::string login = UserDataProvider->LoginForPlainGreeting();
@@ -79,7 +78,7 @@ void UserManager::OnEvent(const Message& message) {
 }
 
 engine::Task<void> UserManager::ChangeUserLocation(TesselChat::UserLocation userLocation) {
-  m_UserLocation = userLocation;  // also when it can't be sent now
+  m_UserLocation = userLocation;  // kept for the next connection if it can't be sent now
   engine::JsonValue location =
       userLocation.LocationId ? engine::JsonValue(*userLocation.LocationId) : engine::JsonValue();
   co_await Chat::SendRequest(TypeMessage::CHANGE_LOCATION,
@@ -109,7 +108,7 @@ static engine::Task<std::string> AskForName(TypeMessage type, std::string userNa
   Reason reason = Reason::UNKNOWN;
   for (auto& [word, meaning] : reasons)
     if (answer.Description == word) reason = meaning;
-  if (reason == Reason::OTHER && answer.UserName.empty())  // it hasn't looked at the name
+  if (reason == Reason::OTHER && answer.UserName.empty())  // the chat hasn't looked at the name
     throw ChatUnreachable("The chat can't store a name now");
   throw ChatException(reason, answer.Description,
                       reason == Reason::INVALID_SYMBOLS ? answer.InvalidSymbols : std::vector<std::string>());

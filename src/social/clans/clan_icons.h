@@ -12,7 +12,7 @@ namespace Drav::Clans {
 enum class ClanIconVariant : uint8_t { Default, Variant_1, Variant_2, Variant_3, Variant_4, Variant_5 };
 ENUM(ClanIconVariant, Default, Variant_1, Variant_2, Variant_3, Variant_4, Variant_5)
 
-// Pictures are all at hand, so their names are answered at once.
+// These answer at once, because all pictures are loaded already.
 struct ClanIconVariantExtensions {
   static std::string GetIconAsync(ClanIconVariant variant);
   static std::string GetIconName(ClanIconVariant variant);
@@ -26,7 +26,7 @@ struct ClanIconUtils {
                                           ClanIconVariant::Variant_4, ClanIconVariant::Variant_5};
   static bool TryGetVariantByIndex(std::string_view index, ClanIconVariant& variant);
   static bool TryGetVariantByIndex(uint8_t index, ClanIconVariant& variant);
-  static std::string GetOrDefaultIconAsync(std::string_view index);  // whatever isn't known shows the first emblem
+  static std::string GetOrDefaultIconAsync(std::string_view index);  // an unknown index shows the first emblem
 };
 
 struct TournamentExtensions {

@@ -107,7 +107,8 @@ void ClanInfo::ReadTournamentsHistory() {
   std::vector<ClanEventHistoryEntry> entries;
   if (std::string fault = ReadJson(entries, found->second); !fault.empty())
     return NetworkLogger::LogError("[ClanInfo] DeserializeTournamentsHistory failed, Exception: {}", fault);
-  // The server also notes the weeks in which a clan scored without reaching the first three.
+  // The server also lists weeks in which the clan scored but didn't reach the first three places. Those are no
+  // trophies.
   std::erase_if(entries, [](auto& entry) { return entry.TournamentRewardType == TournamentExtensions::Reward::None; });
   std::ranges::stable_sort(entries, std::greater(), &ClanEventHistoryEntry::TournamentRewardType);
   for (size_t i = 0; i < entries.size(); ++i) TournametsHistory.emplace_back(std::move(entries[i]), int32_t(i) + 1);

@@ -27,7 +27,7 @@ struct TournamentHistoryInfo {
   TournamentHistoryInfo(ClanEventHistoryEntry entry, int32_t orderedIndex);
   ClanEventHistoryEntry Entry;
   int32_t OrderedIndex;                        // from 1
-  std::string Title, TitleShort, Description;  // none for an event that nobody knows
+  std::string Title, TitleShort, Description;  // empty for an unknown event
   std::string GetRewardIconAsync() const;      // a picture's name
 };
 
@@ -41,7 +41,7 @@ class ClanInfo {
   std::vector<ClanMemberInfo> Members;
   std::map<std::string, std::string> Attributes;
   std::vector<TournamentHistoryInfo> TournametsHistory;
-  bool IsOwner = false, IsMember = false;  // the player himself
+  bool IsOwner = false, IsMember = false;  // about the player himself
 
   bool IsValid() const { return !Id.empty(); }
   bool HasTag() const;

@@ -21,8 +21,8 @@ class MembersCountReward : public BaseClanLevelReward {  // room for more member
   std::string Description() const override;
 
  private:
-  int32_t m_AdditionalMembersCount = 1;         // beside the one that each level brings
-  Kelto::Utils::UniversalString m_Description;  // where the level brings more than that
+  int32_t m_AdditionalMembersCount = 1;         // in addition to the one that each level brings
+  Kelto::Utils::UniversalString m_Description;  // set if the level brings more than that
 };
 class OnlyDescriptionClanLevelReward : public BaseClanLevelReward {
   CLASS(OnlyDescriptionClanLevelReward, BaseClanLevelReward)
@@ -58,7 +58,7 @@ class ClanLevelsSet : public engine::Asset {
 
  private:
   bool m_UseMaxLevelByDatas = true;
-  int32_t m_MaxLevel = 50;  // when the levels don't say it
+  int32_t m_MaxLevel = 50;  // used if the content names no levels
   std::vector<ClanLevelData> m_ClanLevels;
 };
 

@@ -22,7 +22,7 @@ using Multiplayer::Common::NetworkLogger;
 using TesselChat::ChatException;
 using TesselChat::Reason;
 
-// Says that one is paid for, until it is known what became of it.
+// The save key of a flag: the player has paid for founding a clan, and doesn't know yet whether it exists.
 static std::string FoundingKey() { return Data::ChatLogin::Filed(GameConstants::SAVE_KEY_CLAN_FOUNDING_PAID); }
 
 static bool Refuse(const std::string& term) {
@@ -163,12 +163,12 @@ engine::Task<bool> ClanManager::CreateClanAsync(std::string name, std::string de
   if (!TesselChat::Chat::IsConnected()) co_return Refuse("chat_offline");
   const char* const unanswered = "clans_founding_unanswered";
   if (m_IsFounding) co_return Refuse(unanswered);
-  const bool isPaid = GameData::Current().GetBool(FoundingKey(), false);  // he has asked before, and got no answer
+  const bool isPaid = GameData::Current().GetBool(FoundingKey(), false);  // asked before, without an answer
   if (!isPaid && !PlayerData::Crystals().TrySpend(GameConstants::CLAN_PRICE_CREATE_IN_CRYSTALS))
     co_return Refuse("key_not_enough_money");
   GameData::Current().SetBool(FoundingKey(), true);
   m_IsFounding = true;
-  if (HasAnyOutJoinRequests()) CancelAllOutJoinRequests();  // a chat may refuse a gang to whoever asks others
+  if (HasAnyOutJoinRequests()) CancelAllOutJoinRequests();  // the chat may refuse founders with open requests
   std::string fault;
   try {
     engine::Task<void> founded =
@@ -177,7 +177,7 @@ engine::Task<bool> ClanManager::CreateClanAsync(std::string name, std::string de
     co_await founded;
   } catch (const ChatException& refusal) {
     fault = TermOfRefusal(refusal.Reason);
-  } catch (const std::exception& silence) {  // it may exist all the same: the next list tells
+  } catch (const std::exception& silence) {  // the clan may exist all the same; the server's next list tells
     NetworkLogger::LogError("Failed to create clan: {}", silence.what());
     fault = unanswered;
   }
@@ -234,7 +234,8 @@ engine::Task<bool> ClanManager::AddClanExperience(int32_t value) {
 
 // ---- Gifts ----
 
-// The save lists them until it is known what became of them. Who takes one off the list does what follows from that.
+// The save lists each gift until the game knows whether the clan got it. Only the code that removes a gift from the
+// list pays it back or counts it, so that this happens once.
 static std::string GiftsKey() { return Data::ChatLogin::Filed(GameConstants::SAVE_KEY_CLAN_GIFTS); }
 static std::vector<ClanGift> ListedGifts(const std::string& key) {
   std::vector<ClanGift> gifts;
@@ -278,7 +279,8 @@ engine::Task<void> ClanManager::Deliver(ClanGift gift) {
   Refuse("clans_gift_back");
 }
 
-// The game was closed before the chat had answered. An earlier one doesn't answer, and counts as having them.
+// Asks again about gifts that the chat hadn't answered when the game was closed. A chat of an earlier version can't
+// answer that, so its gifts count as delivered.
 void ClanManager::AskForGifts() {
   const std::vector<ClanGift> gifts = ListedGifts(GiftsKey());
   if (gifts.empty()) return;
@@ -290,7 +292,7 @@ void ClanManager::AskForGifts() {
 
 bool ClanManager::Send(const char* fault, const std::function<void()>& command) {
   try {
-    if (!TesselChat::Chat::IsConnected()) throw TesselChat::ChatUnreachable();  // the module would drop it unsaid
+    if (!TesselChat::Chat::IsConnected()) throw TesselChat::ChatUnreachable();  // the module drops it silently
     command();
     return true;
   } catch (const std::exception& error) {

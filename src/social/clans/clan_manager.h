@@ -1,7 +1,7 @@
 #pragma once
-// The player's way to clans. The chat server keeps them and sends their lists; commands only ask, and what comes of
-// them arrives with the next list. Commands answer whether they went out, or, where they wait, whether the server
-// agreed; the player has then been told why not.
+// The game's access to clans. The chat server keeps them and sends their lists. Commands only ask the server; their
+// effect arrives with its next list. A command returns whether it was sent or, if it waits for the server, whether the
+// server agreed. If it didn't, the player has been told why.
 #include <set>
 
 #include "foundation/singletons.h"
@@ -14,7 +14,7 @@
 
 namespace Drav::Clans {
 
-struct ClanGift {  // that is paid for, and that the chat hasn't answered yet
+struct ClanGift {  // a paid gift that the chat hasn't answered yet
   CLASS(ClanGift, void)
   std::string RequestId, ClanId;
   int32_t Experience = 0, Price = 0;
@@ -55,13 +55,13 @@ class ClanManager : public SingletoneNulleble<ClanManager> {
   void GetUserNameWithClanTag(std::string& userName) const { GetUserNameWithClanTag(LocalUsedExtId, userName); }
   void GetUserNameWithClanTag(const std::string& userExtId, std::string& userName) const;  // the tag in front, if any
 
-  // A player who gets no answer has his crystals back if the chat, once it is there again, doesn't list his gang.
+  // If the chat doesn't answer, the player's crystals come back once its next list shows that he has no clan.
   engine::Task<bool> CreateClanAsync(std::string name, std::string description, std::string tag, ClanIconVariant icon);
   engine::Task<bool> UpdateClanDescriptionAsync(std::string clanDesc);
   engine::Task<bool> CreateJoinRequest(std::string clanId);
   engine::Task<bool> TransferOwnership(std::string extId);
   engine::Task<bool> AddClanExperience(int32_t value);
-  // Paid at once, and back with the player when the gang doesn't get it.
+  // The player pays at once, and gets his money back if the clan doesn't get the gift.
   void Give(int32_t experience, int price, bool isInCrystals);
   bool AcceptJoinRequest(const std::string& requestId);
   bool DeclineJoinRequest(const std::string& requestId);
@@ -85,7 +85,7 @@ class ClanManager : public SingletoneNulleble<ClanManager> {
 
   static TesselChat::ClanModule& Module() { return TesselChat::Chat::GetModule<TesselChat::ClanModule>(); }
 
-  engine::CancelSource m_Session;  // of the chat, and of its user
+  engine::CancelSource m_Session;  // ends when the chat starts again, perhaps with another user
   engine::Connections m_Listening;
   bool m_IsFounding = false;  // a request is on its way
   Drav::Clans::ClanLevelManager m_ClanLevelManager;

@@ -11,7 +11,7 @@ using Kelto::PrivilegeSystem::PrivilegePremiumHelper;
 
 DESCRIBE(ClientAttributesController) {}
 
-// What the chat server was told last in this run, and of whom.
+// The attributes that the chat server was told last in this run, and the id of their player.
 static std::pair<std::string, Kelto::Nickname::NicknameManager::Attributes> s_Posted;
 
 void ClientAttributesController::Initialize() {
@@ -33,7 +33,7 @@ void ClientAttributesController::UpdateClientAttributes(bool needSendToServer) {
 static engine::Task<void> Post(std::string user, Kelto::Nickname::NicknameManager::Attributes attributes) {
   for (auto& [key, value] : attributes)
     if (!co_await ChatAttributesApi::SaveUserAttribute(user, key, value))
-      s_Posted = decltype(s_Posted)();  // the next occasion does it
+      s_Posted = decltype(s_Posted)();  // so that the next call sends them again
 }
 void ClientAttributesController::SendAttributesToServer() {
   if (!ChatClient::UserManager || !ChatClient::UserManager->IsLoginSuccess()) return;

@@ -1,5 +1,5 @@
 #pragma once
-// What the chat server tells others about this player's name: that he has premium, and the colour he chose.
+// Tells the chat server how others see the player's name: whether he has premium, and the colour that he chose.
 #include "app/entry_point.h"
 #include "economy/privileges.h"
 #include "social/clans/nickname_manager.h"
@@ -13,7 +13,7 @@ class ClientAttributesController : public engine::Component, public Drav::IIniti
   void Initialize() override;
   bool IsInitialized() const override { return true; }
   void UpdateClientAttributes(bool needSendToServer);
-  static void SendAttributesToServer();  // once the chat knows the player, and unless it has them already
+  static void SendAttributesToServer();  // waits for the login, and skips what the chat has already
 };
 
 }  // namespace TesselChat::Attributes

@@ -50,7 +50,7 @@ static std::string AddPremium(std::string name, const NicknameManager::Attribute
 std::string NicknameManager::GetModifiedNickname(const std::string& extId, const std::string& userName,
                                                  const Attributes* attributes, bool tryAddClanTag) {
   if (extId.empty()) return userName;
-  // The own ones are newer than what the chat server knows.
+  // The player's own attributes are known here before the chat server has them.
   if (IsThisPlayer(extId)) attributes = &TesselChat::Attributes::ClientAttributesController::ClientAttributes;
   std::string name = attributes ? AddPremium(userName, *attributes) : userName;
   ClanManager* clans = tryAddClanTag ? ClanManager::Instance() : nullptr;

@@ -15,7 +15,7 @@ class NicknameManager {
   static std::string GetModifiedNickname(const std::string& extId, const std::string& userName,
                                          const Attributes* attributes = nullptr, bool tryAddClanTag = true);
   static std::string GetClientModifiedNickname();  // the player's own
-  static std::string GetClientNickname();          // as it is
+  static std::string GetClientNickname();          // without decoration
   static bool IsThisPlayer(const std::string& extId);
   static void LogAttributes(const std::string& userName, const Attributes* attributes);
 };

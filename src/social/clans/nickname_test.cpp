@@ -1,4 +1,4 @@
-// How a name is decorated, and how others come to know of it.
+// Tests how a name is decorated, and how other players get the decoration.
 #include <doctest/doctest.h>
 
 #include "app/region_connector.h"
@@ -17,7 +17,7 @@ using namespace TesselChat;
 using Attributes::ClientAttributesController;
 using Drav::Chat::Testing::ChatWorld;
 
-TEST_CASE("what was known of a name before the login reaches the others after it") {
+TEST_CASE("a decoration that was chosen before the login reaches the other players after it") {
   ChatWorld world;
   engine::Replaced probe(Drav::RegionConnector::ChatConnector, [] { return nullptr; });
   Drav::Testing::Client::UseRemoteValues({});
@@ -27,9 +27,9 @@ TEST_CASE("what was known of a name before the login reaches the others after it
   REQUIRE(world.Login());
   world.AddOther();
   world.OtherEnters("global");
-  engine::options.Set("chat-port", std::to_string(world.Server->ServicePort() - 1));  // posts go to the next one
+  engine::options.Set("chat-port", std::to_string(world.Server->ServicePort() - 1));  // HTTP has the next port
   Drav::RegionConnector::Instance().TryConnect().Detach();
-  // The post and the lines travel apart.
+  // The HTTP request and the chat lines travel apart, so either may arrive first.
   CHECK(world.StepUntil([&] {
     const engine::JsonValue& known = world.Heard.back().Content["attributes"];
     if (known["hasPremium"].AsString() == "False" && known["premiumNickIndexColor"].AsString() == "0") return true;
@@ -38,7 +38,7 @@ TEST_CASE("what was known of a name before the login reaches the others after it
   }));
 }
 
-TEST_CASE("a name is its gang's tag, the premium mark and its colour, which can be read on light plates too") {
+TEST_CASE("a name shows the gang's tag, the premium mark and a colour that is readable on light plates, too") {
   ChatWorld world;
   engine::ui::LoadInterfaceContent();
   for (const char* path : {"content/clans/levels.json", "content/economy/privileges.json"}) {
@@ -61,7 +61,7 @@ TEST_CASE("a name is its gang's tag, the premium mark and its colour, which can 
   const std::string decorated = "<sprite name=Premium> <color=#FFC52EFF>Ann</color>";
   CHECK(NicknameManager::GetModifiedNickname("somebody", "Ann", &premium, true) == decorated);
   ClientAttributesController::ClientAttributes = {};
-  CHECK(NicknameManager::GetModifiedNickname(me, "Ann", &premium, true) == "[RD] Ann");  // the own copy holds
+  CHECK(NicknameManager::GetModifiedNickname(me, "Ann", &premium, true) == "[RD] Ann");  // his own copy wins
   ClientAttributesController::ClientAttributes = premium;
   CHECK(NicknameManager::GetModifiedNickname(me, "Ann", nullptr, true) == "[RD] " + decorated);
 

@@ -126,7 +126,8 @@ engine::Task<bool> TournamentManager::AddScore(std::string clanId, std::string e
                                                std::string extId) {
   Drav::ServiceServer::CTAddScoreRequest request{clanId, eventId, score, extId, engine::random.Guid()};
   auto response = co_await ServiceServerClient::PostEncryptAsync(pathAddScore, request);
-  // The server may restart while he plays. If only its answer was lost, it knows the points by their id.
+  // The server may restart while the player drives, so the game tries for a minute. If only the answer was lost, the
+  // server knows the points by their id and doesn't count them twice.
   for (int attempts = 12; !response.IsSuccess() && !response.IsRefused && attempts > 1; --attempts) {
     co_await engine::Delay(5, engine::Clock::Real);
     response = co_await ServiceServerClient::PostEncryptAsync(pathAddScore, request);
@@ -154,18 +155,19 @@ engine::Task<void> TournamentManager::Initialize() {
   if (m_Initialized || std::exchange(m_Initializing, true)) co_return;
   ClanManager.OnClanLocalUserExpAdd.Add(this, [this](int32_t experience) { CountExperience(experience).Detach(); });
   co_await engine::Until([this] { return ClanManager.IsInClan(); });
-  while (!co_await ReadEvent()) co_await engine::Delay(10, engine::Clock::Unscaled);  // else nothing he does counts
+  while (!co_await ReadEvent()) co_await engine::Delay(10, engine::Clock::Unscaled);  // until then no points count
   m_Initialized = true;
   m_Initializing = false;
 }
 
-// The gang may have a gift before the game knows what counts this week.
+// The clan may get a gift before the game knows this week's event. The points wait for that.
 engine::Task<void> TournamentManager::CountExperience(int32_t experience) {
   co_await engine::Until([this] { return m_Initialized; });
   Triggers::InvokeAddClamExp(experience);
 }
 
-// One request at a time, as the server knows only a player's last one again. Points that come meanwhile go together.
+// Sends one request at a time, because the server recognises only a player's last request if it comes twice. Points
+// that he earns meanwhile go together into the next one.
 engine::Task<void> TournamentManager::Report(std::string eventId, int32_t score) {
   m_Unsent[eventId] += score;
   if (std::exchange(m_IsSending, true)) co_return;
@@ -173,7 +175,7 @@ engine::Task<void> TournamentManager::Report(std::string eventId, int32_t score)
     auto points = m_Unsent.extract(m_Unsent.begin());
     const bool isCounted =
         co_await AddScore(ClanManager.MyClan()->Id, points.key(), points.mapped(), ClanManager.LocalUsedExtId);
-    if (!isCounted) co_await ReadEvent();  // the server may have begun another one
+    if (!isCounted) co_await ReadEvent();  // the server may have begun another event
   }
   m_IsSending = false;
 }
@@ -196,7 +198,8 @@ void TournamentManager::Follow(const ClanEventData& data) {
   WatchEnd(m_Watch.Restart(LifeToken())).Detach();
 }
 
-// It counts until the server names another one: that may believe its former date for two minutes.
+// Asks for the next event once this one should be over. Until the server names another one, this one still counts: the
+// server may go on with it for two minutes.
 engine::Task<void> TournamentManager::WatchEnd(engine::CancelToken token) {
   for (;;) {
     co_await engine::Delay(std::clamp(std::abs(double(m_CurrentEvent->RemainingTime())), 1., 10.),

@@ -1,6 +1,6 @@
 #pragma once
-// The running clan tournament on the player's side: what the server says of it, and the points that he earns for his
-// clan while he plays.
+// The running clan tournament as the player sees it: its state on the server, and the points that he earns for his clan
+// while he plays.
 #include <memory>
 #include <optional>
 
@@ -17,7 +17,7 @@ namespace Network::Client::Clans::Tournaments {
 using Common::Clans::Tournaments::ClanEntry;
 using Common::Clans::Tournaments::ClanEventData;
 
-// Code that sees a player do something that a tournament may count raises the event here.
+// Game code raises these events when the player does something that a tournament may count.
 struct ClanTournamentTriggers {
   static inline engine::Event<int32_t> OnAddClanExp, OnDriftScoreReceived, OnLowriderScoreReceived;
   static inline engine::Event<int32_t> OnVehicleDrivingDistance;
@@ -40,7 +40,7 @@ class BaseEvent {
   void Initialize(TournamentManager& context, ClanEventData data);  // only the first call counts
   void StartEvent();
   void EndEvent();
-  void AddScore(int32_t score) const;  // for the player's clan; it shows when the server is asked again
+  void AddScore(int32_t score) const;  // for the player's clan; the total changes with the server's next answer
 
   std::string UniqueEventId() const { return std::string(m_Id); }
   std::string EventName() const;
@@ -60,7 +60,7 @@ class BaseEvent {
   BaseEvent(std::string_view id, const char* nameTerm, const char* descriptionTerm)
       : m_Id(id), m_NameTerm(nameTerm), m_DescriptionTerm(descriptionTerm) {}
   virtual void OnStartEvent() = 0;
-  // Until the event ends.
+  // Adds these points to the clan's score until the event ends.
   void Count(engine::Event<int32_t>& points);
   void Count(engine::Event<>& happening);  // a point each time
 

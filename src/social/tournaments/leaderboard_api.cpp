@@ -57,7 +57,8 @@ engine::Task<bool> LeaderboardApi::SendLeaderboardResult(std::string jsonData) {
     co_return true;
   }
   engine::HttpRequest request = JsonRequest(baseUrl + "/leaderboard/save", "POST", std::move(jsonData));
-  request.Headers.emplace_back("Authorization", "Bearer " + Drav::Data::PlayerData::GetUserIdentifier());  // the proof
+  // The login proves who asks.
+  request.Headers.emplace_back("Authorization", "Bearer " + Drav::Data::PlayerData::GetUserIdentifier());
   engine::HttpAnswer answer = co_await engine::Fetch(std::move(request));
   if (answer.Result != engine::HttpResult::Success)
     engine::LogError("API Leaderboard - SendLeaderboardResult - Error: {}", answer.Error);

@@ -1,5 +1,6 @@
 #pragma once
-// The leaderboard service of the player's region. Whatever fails is logged, and never answered like "there is none".
+// Requests to the leaderboard service of the player's region. A failed request is logged, and its answer differs from
+// that for an empty leaderboard.
 #include "engine/loop/task.h"
 #include "net/service/leaderboard.h"
 
@@ -7,22 +8,22 @@ namespace Kelto::Leaderboard {
 
 class LeaderboardApi {
  public:
-  using Entries = std::optional<std::vector<LeaderboardEntry>>;  // none: it failed
+  using Entries = std::optional<std::vector<LeaderboardEntry>>;  // none: the request failed
   struct PlayerInfo {
     bool IsAnswered = false;
-    std::optional<LeaderboardEntry> Entry;  // none in an answer: he has no points there
+    std::optional<LeaderboardEntry> Entry;  // none, though the service answered: the player has no points there
   };
 
-  static bool IsInited();               // a region is connected
-  static engine::Task<bool> TryInit();  // waits for that, as all requests do
+  static bool IsInited();               // whether the game is connected to a region
+  static engine::Task<bool> TryInit();  // waits for the region, as all requests do
 
-  // True: the service has it.
+  // Returns true if the service has stored the points.
   static engine::Task<bool> SetLeaderboardResult(std::string leaderboardName, std::string userName, std::string userId,
                                                  int64_t points);
   static engine::Task<bool> SendLeaderboardResult(std::string jsonData);
   static engine::Task<Entries> GetTopPlayers(std::string leaderboardName, int limit);
   static engine::Task<Entries> GetAddaptiveTopPlayers(std::string leaderboardName, std::string userId,
-                                                      std::string userName);  // those around the player
+                                                      std::string userName);  // the entries around the player's own
   static engine::Task<PlayerInfo> GetPlayerInfo(std::string leaderboardName, std::string userId, std::string userName);
 
   static std::vector<LeaderboardEntry> GenerateMockLeaderboard(const std::string& leaderboardName, int limit,

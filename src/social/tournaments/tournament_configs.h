@@ -1,5 +1,5 @@
 #pragma once
-// What players compete in, when, and for what.
+// The content of tournaments: their types, schedules and prizes.
 #include "economy/reward.h"
 #include "engine/scene/content.h"
 #include "engine/ui/graphics.h"
@@ -11,7 +11,7 @@ namespace Kelto::TournamentsSystem {
 
 using RewardSystem::Reward;
 
-// The names stand in those of leaderboards and in quest messages.
+// These names are part of leaderboards' names and of quest messages.
 enum class TournamentType : int32_t {
   TotalDriftScore,
   MaxDriftScore,
@@ -40,7 +40,7 @@ class TournamentRewardsConfig : public engine::Asset {
  public:
   const std::string& UniqueID() const { return _uniqueID; }
   const std::vector<TournamentRewardsSlot>& Slots() const { return _slots; }
-  const TournamentRewardsSlot* GetSlotForPosition(int position) const;  // none
+  const TournamentRewardsSlot* GetSlotForPosition(int position) const;  // none for a place without a prize
 
  private:
   std::string _uniqueID;  // remote settings name it
@@ -51,8 +51,8 @@ class TournamentConfig : public engine::Asset {
   CLASS(TournamentConfig, engine::Asset)
  public:
   TournamentType Type() const { return _type; }
-  int MaxPlayers() const { return std::clamp(_maxPlayers, 1, 1000); }    // that the panel shows
-  const Utils::AutoTimeInterval& Interval() const { return _interval; }  // at each of its points one ends
+  int MaxPlayers() const { return std::clamp(_maxPlayers, 1, 1000); }    // rows in the panel
+  const Utils::AutoTimeInterval& Interval() const { return _interval; }  // a tournament ends at each of its points
   TournamentRewardsConfig* DefaultRewardsConfig() const { return _defaultRewardsConfig.get(); }
   std::string Name() const { return _name.ToString(); }
   const engine::ui::Picture& Icon() const { return _icon; }

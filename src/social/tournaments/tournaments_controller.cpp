@@ -82,15 +82,15 @@ engine::Task<void> TournamentsController::InitializeAsync() {
   co_await engine::Until([this] { return !_synchronizing; }, life);
   if (CompleteEndedTournaments()) SaveData();
   _inited = true;
-  // The chat may learn only later who the player is, and tells his name then.
+  // The player may log in to the chat later. His name comes with the login.
   Drav::PlayerData::OnNickNameChanged.Add(this, [this](const std::string&) { UpdatePlayerData(); });
 }
 
 void TournamentsController::UpdatePlayerData() {
-  // The identifier itself is the chat's login, and everybody can read a leaderboard.
+  // Everybody can read a leaderboard, so it gets only the fingerprint of the player's identifier, which is his login.
   std::string identifier = Drav::Data::PlayerData::GetUserIdentifier();
   const std::string id = identifier.empty() ? "" : engine::Fingerprint(identifier);
-  const bool isAnother = std::exchange(_selfPlayerID, id) != id;  // another chat, or another save
+  const bool isAnother = std::exchange(_selfPlayerID, id) != id;  // the player has changed to another chat or save
   if (isAnother && _saved) {
     SaveData();
     LoadData();
@@ -115,12 +115,12 @@ void TournamentsController::CaptureRewardsOverrides() {
 // True for 60 days after the tournament's end. Before that the device's date is wrong; later the leaderboard has
 // forgotten the tournament.
 static bool AwaitsPrize(const ClientTournamentData& tournament) {
-  constexpr int64_t forgottenAfter = 60 * 86400;  // by the leaderboard
+  constexpr int64_t forgottenAfter = 60 * 86400;  // the leaderboard keeps no tournament longer
   const int64_t over = TournamentsController::CurrentUnixTime() - tournament.endTime;
   return over >= 0 && over < forgottenAfter;
 }
 bool TournamentsController::CompleteEndedTournaments() {
-  constexpr size_t most = 50, mostPaid = 250;  // as many as one can win before the leaderboard forgets them
+  constexpr size_t most = 50, mostPaid = 250;  // more than a player can win before the leaderboard forgets them
   const size_t before = _ended.size();
   std::ranges::sort(_ended, {}, [](const Tournament& tournament) { return tournament->endTime; });
   if (before > most) _ended.erase(_ended.begin(), _ended.end() - most);
@@ -133,7 +133,7 @@ bool TournamentsController::CompleteEndedTournaments() {
     GiveRewards(*tournament);
     _paid.push_back(name);
     if (_paid.size() > mostPaid) _paid.erase(_paid.begin());
-    SaveData();  // with the prize, before anything can write the one without the other
+    SaveData();  // saves both the prize and the paid tournament at once
     using QuestSystem::QuestMessageParameterType, QuestSystem::QuestMessageType;
     _questController->SendMessage({QuestMessageType::TournamentComplete,
                                    std::string(engine::EnumText(tournament->type)),
@@ -149,8 +149,8 @@ void TournamentsController::GiveRewards(const ClientTournamentData& tournament) 
     if (!reward.IsNull()) Drav::UniversalReward::ShowReward(reward, 1, {}, "key_received_tournament_reward");
 }
 
-// By the date: those that run now, where new ones come last, and the others. These wait for their own end, as that date
-// may be wrong. True: some are new.
+// Sorts the tournaments by the device's date into running and ended ones, and adds those that have begun. The ended
+// ones are kept, because the date may be wrong. Returns true if some have begun.
 bool TournamentsController::SortTournaments() {
   std::vector<Tournament> known = std::exchange(_activeTournaments, {});
   std::ranges::move(std::exchange(_ended, {}), std::back_inserter(known));
@@ -200,7 +200,7 @@ void TournamentsController::UpdateScore(TournamentType type, int64_t value, Scor
   const int64_t score = tournament->score;
   if (mode == ScoreUpdateType::SetMax && value <= score) return;
   if (mode == ScoreUpdateType::Set && value == score) return;
-  const bool wasBehind = tournament->IsBehind();  // then only the save keeps these points
+  const bool wasBehind = tournament->IsBehind();  // then only the save keeps the new points
   tournament->SetScore(mode == ScoreUpdateType::Increase ? score + value : value);
   SetLeaderboardScore(tournament);
   _needSave = true;
@@ -209,8 +209,8 @@ void TournamentsController::UpdateScore(TournamentType type, int64_t value, Scor
 
 void TournamentsController::SetLeaderboardScore(const Tournament& tournament) {
   UpdatePlayerData();
-  // One request at a time: two might arrive in the other order, and the lower score would stay. And until the
-  // leaderboard has told what the player had before, a request would take his earlier points away.
+  // Sends one request at a time. Two might arrive in the wrong order, and the lower score would stay. The first one
+  // waits for the leaderboard's answer about earlier points, because it would overwrite them.
   if (!tournament->isSending && tournament->IsSynchronized()) SendScore(tournament).Detach();
 }
 engine::Task<void> TournamentsController::SendScore(Tournament tournament) {
@@ -248,7 +248,7 @@ engine::Task<void> TournamentsController::SynchronizeAllAsync(bool syncEntries, 
   for (const Tournament& tournament : tournaments) {
     const bool answered = co_await SynchronizeLeaderboardAsync(tournament, syncEntries);
     if (token.Cancelled()) co_return;
-    if (!answered && FindTournamentConfig(tournament->type)) break;  // the others would wait as long, in vain
+    if (!answered && FindTournamentConfig(tournament->type)) break;  // the service is away for the others, too
   }
   _synchronizing = false;
 }
@@ -265,23 +265,24 @@ engine::Task<bool> TournamentsController::SynchronizeLeaderboardAsync(Tournament
   }
   const double asked = SinceStart();
   LeaderboardApi::PlayerInfo own;
-  if (!_selfPlayerID.empty())  // else the chat hasn't said yet who the player is
+  if (!_selfPlayerID.empty())  // without an id, the chat doesn't know the player yet
     own = co_await LeaderboardApi::GetPlayerInfo(name, _selfPlayerID, _selfPlayerName);
 
   if (own.IsAnswered) {
     const bool hadCollected = tournament->collected > 0;
-    // A score that was confirmed while this question was on its way may be missing from its answer.
+    // The answer may lack a score that was confirmed after the question was sent.
     if (tournament->lastTimeConfirmed < asked) tournament->MergeWith(own.Entry ? own.Entry->points : 0);
-    if (hadCollected) {  // they must not be added again
+    if (hadCollected) {  // saved at once, so that these points aren't added again
       SaveData();
       Drav::GameData::Current().ForceSave();
     }
     SetLeaderboardScore(tournament);
   }
   if (own.IsAnswered && tournament->remainedTime <= 0 && tournament->unsentTotal > 0) {
-    co_await engine::Until([&] { return !tournament->isSending; });  // a place counts with all points that were taken
+    co_await engine::Until([&] { return !tournament->isSending; });  // the place is final when all points have arrived
     own = co_await LeaderboardApi::GetPlayerInfo(name, _selfPlayerID, _selfPlayerName);
-    // A chat that can't store now takes them later. One that refuses them doesn't hold back the prize for the others.
+    // If the service can't store the last points now, the prize waits up to a week for them. After that the player gets
+    // the prize for the points that did arrive.
     constexpr int64_t longestWait = 7 * 86400;
     const bool mayArrive = tournament->unsentTotal > 0 && CurrentUnixTime() < tournament->endTime + longestWait;
     if (!own.IsAnswered || mayArrive) tournament->lastTimeSelfSynchronized = 0;
@@ -295,7 +296,7 @@ engine::Task<bool> TournamentsController::SynchronizeLeaderboardAsync(Tournament
     unranked.userName = _selfPlayerName;
     unranked.position = -1;
   }
-  tournament->selfLeaderboardEntry->points = tournament->score;  // the answer may be older
+  tournament->selfLeaderboardEntry->points = tournament->score;  // the answer may be older than this score
   co_return own.IsAnswered;
 }
 
@@ -308,7 +309,7 @@ void TournamentsController::OnUpdate() {
   _tempDeltaForSecond += engine::loop.Time.UnscaledDelta;
   if (_tempDeltaForSecond < 1) return;
   _tempDeltaForSecond = 0;
-  if (SortTournaments()) SaveData();  // who plays on past the end scores in the next ones
+  if (SortTournaments()) SaveData();  // so that points after the end count in the next tournament
   if (++_secondsSinceRetry >= RETRY_SECONDS) {
     CatchUp();
     _secondsSinceRetry = 0;

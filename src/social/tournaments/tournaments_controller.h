@@ -1,7 +1,7 @@
 #pragma once
-// The tournaments that every player takes part in by playing: one of each type runs until the next point of its
-// schedule, and all whose tournament ends at that moment share a leaderboard. Prizes are handed over when the next
-// scene begins. Each chat has its own, and so has the save.
+// The tournaments, in which every player takes part by playing. One tournament of each type runs until the next point
+// of its schedule; all players for whom it ends at that moment share a leaderboard. The player gets his prizes when the
+// next scene begins. Each chat has its own tournaments, and the save keeps them apart.
 #include "app/entry_point.h"
 #include "data/saved_document.h"
 #include "records/save_keys.h"
@@ -16,7 +16,7 @@ namespace Kelto::TournamentsSystem {
 
 using Leaderboard::LeaderboardEntry;
 
-struct SavedTournament {  // points come back from the leaderboard; only those that it hasn't got are kept here
+struct SavedTournament {  // Points come back from the leaderboard. Only those that it doesn't have are saved here.
   CLASS(SavedTournament, void)
  public:
   TournamentType type{};
@@ -31,9 +31,9 @@ struct TournamentsSaves {
   std::vector<std::string> paid;
 };
 
-struct ClientTournamentData : SavedTournament {  // one that runs
+struct ClientTournamentData : SavedTournament {  // a tournament while the game runs
   explicit ClientTournamentData(const SavedTournament& saved) : SavedTournament(saved), score(saved.collected) {}
-  int64_t score = 0, remainedTime = 0;  // none for one that is over
+  int64_t score = 0, remainedTime = 0;  // remainedTime is in seconds, and 0 after the end
   Leaderboard::LeaderboardApi::Entries leaderboardEntries;
   std::optional<LeaderboardEntry> selfLeaderboardEntry;
   // Seconds since the program's start; 0: never
@@ -42,7 +42,7 @@ struct ClientTournamentData : SavedTournament {  // one that runs
 
   bool isSending = false;
   bool IsSynchronized() const { return lastTimeSelfSynchronized > 0; }
-  bool IsBehind() const { return !IsSynchronized() || unsentTotal > 0; }  // the leaderboard lacks something
+  bool IsBehind() const { return !IsSynchronized() || unsentTotal > 0; }  // the leaderboard lacks some points
   void SetScore(int64_t points);
   void MergeWith(int64_t leaderboardPoints);
   int Position() const { return selfLeaderboardEntry ? selfLeaderboardEntry->position : -1; }
@@ -63,12 +63,12 @@ class TournamentsController : public engine::Component, public Drav::IInitializa
   static constexpr const char *SAVE_KEY = Drav::GameConstants::SAVE_KEY_TOURNAMENTS,
                               *FLAG_REWARDS_OVERRIDES = "tournaments_rewards_overrides";
   static constexpr int RETRY_SECONDS = 15;                   // after the leaderboard failed
-  using Tournament = std::shared_ptr<ClientTournamentData>;  // may end while somebody waits for its leaderboard
+  using Tournament = std::shared_ptr<ClientTournamentData>;  // shared, because it may end while a request for it waits
 
   engine::Event<> OnTimePassed;  // each second
 
   void Initialize() override;
-  bool IsInitialized() const override { return true; }  // the scene doesn't wait for other machines
+  bool IsInitialized() const override { return true; }  // so the scene doesn't wait for the leaderboard
   bool IsInited() const { return _inited; }
   const std::vector<Tournament>& ActiveTournaments() const { return _activeTournaments; }
   const std::string& SelfPlayerID() const { return _selfPlayerID; }
@@ -116,8 +116,8 @@ class TournamentsController : public engine::Component, public Drav::IInitializa
   engine::Ref<ListTournamentRewardsConfigs> _rewardsConfigs;
   bool _inited = false, _needSave = false;
   std::vector<Tournament> _activeTournaments;
-  std::vector<Tournament> _ended;  // or of another date; kept until the leaderboard has told the player's place
-  std::vector<std::string> _paid;  // by their leaderboards: a date that is wrong for a moment lets them run again
+  std::vector<Tournament> _ended;  // ended, or not running by the device's date; kept until the prize is settled
+  std::vector<std::string> _paid;  // the leaderboards whose prizes were paid, so that a wrong date can't pay them twice
   std::vector<TournamentRewardOverrideEntry> _rewardsOverrides;
   std::string _selfPlayerID, _selfPlayerName;
   engine::Ref<QuestSystem::QuestController> _questController;
@@ -125,7 +125,7 @@ class TournamentsController : public engine::Component, public Drav::IInitializa
   bool _synchronizing = false;
   double _tempDeltaForSecond = 0;
   int _secondsSinceRetry = 0;
-  std::optional<Drav::Data::SavedDocument<TournamentsSaves>> _saved;  // of the present chat
+  std::optional<Drav::Data::SavedDocument<TournamentsSaves>> _saved;  // belongs to the present chat
 };
 
 }  // namespace Kelto::TournamentsSystem

@@ -1,4 +1,4 @@
-// Tournaments with the stand-in of the leaderboard service, over real requests. Pictures stay in build/pictures.
+// Tournaments with a real leaderboard service and real requests. Pictures stay in build/pictures.
 #include "app/testing.h"
 #include "economy/universal_reward.h"
 #include "engine/net/http_client.h"
@@ -23,7 +23,7 @@ using Kelto::Nickname::NicknameManager;
 namespace {
 
 struct TournamentWorld : ChatWorld {
-  int64_t Now = 1'888'540'800;  // a Monday morning, later than today: the service forgets what is over
+  int64_t Now = 1'888'540'800;  // a Monday morning after today, because the service forgets old tournaments
   TournamentsController* Controller = nullptr;
 
   TournamentWorld() {
@@ -43,7 +43,7 @@ struct TournamentWorld : ChatWorld {
   void Service(bool answers) {
     LeaderboardApi::UseForTests(fmt::format("http://127.0.0.1:{}/rest/v1/public", answers ? Server->ServicePort() : 1));
   }
-  void Enter() {  // as a scene begins
+  void Enter() {  // a new scene begins
     engine::world.ClearScene();
     engine::world.Frame(0.02);
     engine::world.Create("quests").Add<Kelto::QuestSystem::QuestController>();
@@ -52,7 +52,7 @@ struct TournamentWorld : ChatWorld {
     REQUIRE(StepUntil([&] { return Controller->IsInited(); }));
     Wait(1);
   }
-  void MoveTo(const char* server) {  // the one whose folder this is
+  void MoveTo(const char* server) {  // the server with this folder
     const std::string login = Drav::Data::PlayerData::GetUserIdentifier();
     engine::world.ClearScene();
     const uint16_t port = Server->Port();
@@ -112,20 +112,20 @@ TEST_CASE("scores reach the leaderboard, and prizes the player") {
   world.OtherScores(TotalDriftScore, "Ann & <b>Bob</b>", 9000);
   auto top = world.Top(TotalDriftScore);
   REQUIRE(top.size() == 2);
-  CHECK(top[0].userName.starts_with("Player "));  // nobody has such a name, or writes another than his own
+  CHECK(top[0].userName.starts_with("Player "));  // the service replaces a name that isn't the player's own
   CHECK(top[1].points == 750);
   CHECK(top[1].position == 2);
   CHECK(top[1].userId == tournaments.SelfPlayerID());
-  CHECK(top[1].userId != Drav::Data::PlayerData::GetUserIdentifier());  // which opens the player's chat
+  CHECK(top[1].userId != Drav::Data::PlayerData::GetUserIdentifier());  // that identifier is his login
 
-  SUBCASE("points come back with the next scene") {
+  SUBCASE("the next scene gets the points back") {
     world.Enter();
     CHECK(world.Controller->GetScore(TotalDriftScore) == 750);
     world.Controller->IncreaseScore(TotalDriftScore, 50);
     world.Wait(1);
     CHECK(world.Top(TotalDriftScore)[1].points == 800);
   }
-  SUBCASE("a leaderboard that fails takes no points away, and gets those that were won meanwhile") {
+  SUBCASE("when the leaderboard fails, the player keeps his points, and it gets the new ones later") {
     engine::LogCapture failures;
     world.Service(false);
     tournaments.IncreaseScore(TotalDriftScore, 10);
@@ -152,7 +152,7 @@ TEST_CASE("scores reach the leaderboard, and prizes the player") {
       CHECK(Drav::UniversalReward::Waiting() == 2);
     }
   }
-  SUBCASE("what hadn't arrived when a cup ended counts for its place") {
+  SUBCASE("points that arrive after the end count for the place") {
     engine::LogCapture failures;
     world.Service(false);
     tournaments.IncreaseScore(TotalDistanceDriven, 50);
@@ -161,7 +161,7 @@ TEST_CASE("scores reach the leaderboard, and prizes the player") {
     world.Enter();
     CHECK(Drav::UniversalReward::Waiting() == 3);
   }
-  SUBCASE("so does what the chat can't store yet, but it doesn't hold the prize back for ever") {
+  SUBCASE("the prize waits for points that the chat can't store yet, but not for ever") {
     engine::LogCapture failures;
     std::atomic<bool> stores = false;
     std::string fault;
@@ -175,10 +175,10 @@ TEST_CASE("scores reach the leaderboard, and prizes the player") {
     tournaments.IncreaseScore(TotalDriftScore, 10000);
     world.Now = drift->endTime + 60;
     world.Enter();
-    CHECK(Drav::UniversalReward::Waiting() == 1);  // of the best drift
+    CHECK(Drav::UniversalReward::Waiting() == 1);  // the prize for the best drift
     const char* prize = R"("a":120,)";
-    SUBCASE("it stores again") { stores = true; }
-    SUBCASE("it never does") {
+    SUBCASE("the chat stores them later") { stores = true; }
+    SUBCASE("the chat never stores them") {
       world.Now += 7 * 86400;
       prize = R"("a":80,)";
     }
@@ -186,7 +186,7 @@ TEST_CASE("scores reach the leaderboard, and prizes the player") {
     CHECK(Drav::UniversalReward::Waiting() == 2);
     CHECK(Drav::GameData::Current().GetString(Drav::UniversalReward::SAVE_KEY, "").find(prize) != std::string::npos);
   }
-  SUBCASE("they wait at home while he plays on another server, and while the date is wrong") {
+  SUBCASE("prizes wait while the player is on another server, and while the date is wrong") {
     world.MoveTo("elsewhere");
     world.Now = drift->endTime + 60;
     world.Enter();
@@ -201,7 +201,7 @@ TEST_CASE("scores reach the leaderboard, and prizes the player") {
     world.Enter();
     CHECK(Drav::UniversalReward::Waiting() == 2);
   }
-  SUBCASE("each pays once, also when the date is wrong by a day for a moment") {
+  SUBCASE("each tournament pays once, also when the date is wrong by a day for a moment") {
     const int64_t today = drift->endTime + 60;
     auto enterAt = [&](int64_t date) {
       world.Now = date;
@@ -209,7 +209,7 @@ TEST_CASE("scores reach the leaderboard, and prizes the player") {
       return Drav::UniversalReward::Waiting();
     };
     CHECK(enterAt(today) == 2);
-    enterAt(today - 86400);  // they run again
+    enterAt(today - 86400);  // by this date the tournaments run again
     CHECK(enterAt(today) == 2);
     world.Controller->TrySetMaxScore(MaxDriftScore, 300);
     REQUIRE(world.StepUntil([&] { return !world.Top(MaxDriftScore).empty(); }));
@@ -228,7 +228,7 @@ TEST_CASE("scores reach the leaderboard, and prizes the player") {
     CHECK(world.Controller->GetTournamentRewardsConfig(TotalDriftScore)->UniqueID() == "double");
     CHECK(world.Controller->GetTournamentRewardsConfig(MaxDriftScore)->UniqueID() == "daily");
   }
-  SUBCASE("the end of a day and of the week, while he drifts on") {
+  SUBCASE("tournaments of a day and of the week end while the player drifts on") {
     world.Now = tournaments.FindActiveClientTournamentData(MaxDriftScore)->endTime;
     world.Wait(2);
     CHECK(tournaments.GetScore(MaxDriftScore) == 0);
@@ -253,7 +253,7 @@ TEST_CASE("generated leaderboards") {
   CHECK(std::ranges::is_sorted(many, std::ranges::greater(), &Kelto::Leaderboard::LeaderboardEntry::points));
 }
 
-TEST_CASE("who goes on in another region asks the leaderboard there") {
+TEST_CASE("a player who changes the region gets the leaderboard of the new one") {
   ChatWorld world;
   engine::Replaced probe(Drav::RegionConnector::ChatConnector, [] { return nullptr; });
   Drav::Testing::Client::UseRemoteValues({});
@@ -269,7 +269,7 @@ TEST_CASE("who goes on in another region asks the leaderboard there") {
   }
 }
 
-TEST_CASE("a leaderboard that doesn't answer isn't called empty") {
+TEST_CASE("the panel doesn't call a leaderboard empty when it doesn't answer") {
   TournamentWorld world;
   engine::ui::Stage stage;
   for (bool answers : {false, true}) {
@@ -284,7 +284,7 @@ TEST_CASE("a leaderboard that doesn't answer isn't called empty") {
   }
 }
 
-TEST_CASE("a cup that ends while its table is shown makes way for the next one") {
+TEST_CASE("when a tournament ends while its table is shown, the panel goes on to the next one") {
   using enum TournamentType;
   TournamentWorld world;
   engine::ui::Stage stage;

@@ -1,5 +1,5 @@
 #pragma once
-// The list of those whom the player ignores.
+// The list of the players whom the player ignores.
 #include "social/ui/friends_panels.h"
 
 namespace TesselChat::Modules::Blacklist::UI {

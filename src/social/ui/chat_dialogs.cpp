@@ -22,7 +22,7 @@ void ChatDialog::OnCreate() {
 
 bool ChatDialog::OnPointer(const engine::ui::PointerEvent& event) {
   if (event.What != engine::ui::PointerEvent::Kind::Click) return event.What == engine::ui::PointerEvent::Kind::Down;
-  if (event.Hit == &Object() && input->Value() == m_Offered) Close();  // what he has typed isn't thrown away
+  if (event.Hit == &Object() && input->Value() == m_Offered) Close();  // the player's own text isn't thrown away
   return true;
 }
 
@@ -124,7 +124,7 @@ void EditUserDialog::OnConfirm() {
 engine::Task<void> EditUserDialog::Rename(engine::Ref<EditUserDialog> dialog, std::string name) {
   dialog->confirm->SetInteractable(false);
   std::string failure;
-  bool mayTryAgain = false;  // else the text has to change first
+  bool mayTryAgain = false;  // false: the player must change the text first
   try {
     co_await UserEditorModule::UpdateUserName(std::move(name));
   } catch (const ChatException& refusal) {
@@ -133,14 +133,15 @@ engine::Task<void> EditUserDialog::Rename(engine::Ref<EditUserDialog> dialog, st
     failure = TesselChat::UI::FailureText(error);
     mayTryAgain = true;
   }
-  if (!dialog) {  // he didn't wait for the answer
+  if (!dialog) {  // the player has closed the dialog before the answer came
     if (!failure.empty()) TesselChat::UI::ShowToast(failure);
   } else if (failure.empty()) {
     dialog->Close();
   } else {
     dialog->errorMessage->ShowPlain(failure);
     dialog->confirm->SetInteractable(mayTryAgain);
-    // A player who pressed Return goes on typing. A phone's keyboard would hide why.
+    // After Return the cursor goes back into the field, so that the player can type on. Not on a phone, where the
+    // keyboard would hide the reason for the refusal.
     if (!ChatClient::IsMobilePlatform && !dialog->input->IsTyping()) dialog->input->OnSelect(true);
   }
 }

@@ -1,5 +1,5 @@
 #pragma once
-// Short questions of the chat. Each is made when it is asked, and gone when it is answered:
+// Short questions of the chat. Each dialog exists only from the question to the answer:
 //
 //   ChatDialog::New<AddFriendDialogController>().Show();
 #include "engine/scene/content.h"
@@ -25,9 +25,9 @@ class ChatDialog : public engine::Component, public engine::ui::IPointerTarget {
 
  protected:
   void OnCreate() override;
-  void Ask(std::string_view text = {});  // in the field
+  void Ask(std::string_view text = {});  // opens the dialog with this text in its field
   std::string Answer() const;            // trimmed
-  // However it ends. `done` is told when it went through.
+  // Closes the dialog when the request ends, in whatever way. If it succeeded, the player reads `done`.
   void CloseAfter(engine::Task<void> request, std::string done) {
     Finish(std::move(request), std::move(done)).Detach();
   }
@@ -98,7 +98,7 @@ class EditUserDialog : public TesselChat::UI::ChatDialog {
   void OnConfirm() override;
 
  private:
-  static engine::Task<void> Rename(engine::Ref<EditUserDialog> dialog, std::string name);  // outlives it
+  static engine::Task<void> Rename(engine::Ref<EditUserDialog> dialog, std::string name);  // goes on without it
   engine::Ref<engine::ui::Text> errorMessage;
 };
 

@@ -107,7 +107,7 @@ void SystemMessageItemController::SetMessage(const ChatEntry& chatMessage) {
 
 engine::Color UsersColors::GetUserColor(const std::string& extId) {
   if (auto known = UserColors.find(extId); known != UserColors.end()) return known->second;
-  constexpr int patience = 200;  // then any bright one will do
+  constexpr int patience = 200;  // after so many tries, it takes any bright colour
   for (int attempt = 0;; ++attempt) {
     auto part = [] { return engine::random.Range(0.f, 1.f); };
     engine::Color color{part(), part(), part(), 1};

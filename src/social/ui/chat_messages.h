@@ -1,5 +1,5 @@
 #pragma once
-// Lines of a conversation: a player's words with what can be done about their writer, and notices of the server.
+// The lines of a conversation: a player's words with the menu for their writer, and notices of the server.
 #include "social/ui/chat_view.h"
 
 namespace TesselChat::Modules::Chat::UI {
@@ -7,7 +7,7 @@ namespace TesselChat::Modules::Chat::UI {
 inline const UserMessage* WordsOf(const ChatEntry& entry) {  // none for a notice
   return dynamic_cast<const UserMessage*>(entry.Content.get());
 }
-bool IsFromIgnored(const ChatEntry& entry);  // private words are shown all the same
+bool IsFromIgnored(const ChatEntry& entry);  // false for private lines, which are always shown
 
 class ChatLine : public engine::Component {
   CLASS(ChatLine, engine::Component)
@@ -21,7 +21,7 @@ class ChatLine : public engine::Component {
   engine::Ref<engine::ui::Text> content;
 };
 
-class ChatLogItemController : public ChatLine {  // beside the play
+class ChatLogItemController : public ChatLine {  // on the screen while the window is closed
   CLASS(ChatLogItemController, ChatLine)
  public:
   void SetMessage(bool isAdmin, const std::string& userName, const UserMessage& messageContent) {
@@ -58,7 +58,7 @@ class SystemMessageItemController : public engine::Component {
   engine::Ref<engine::ui::Text> content;
 };
 
-// A bright colour for each player, none like another while there is room for that.
+// Gives each player a bright colour, and different ones as long as there are enough.
 struct UsersColors {
   static constexpr float ColorStep = 0.1f, MinColorValue = 0.7f;
   static inline std::map<std::string, engine::Color> UserColors;  // by external id

@@ -1,4 +1,4 @@
-// The chat's windows as a player uses them, with the stand-in of the chat's server.
+// The chat's windows as a player uses them, with a real chat server.
 #include <fstream>
 
 #include "client/bridges/chat_log.h"
@@ -23,7 +23,7 @@ using engine::ui::Text;
 
 namespace {
 
-// A player, and somebody else in the room of everybody.
+// The player, and another one in the global room.
 struct ChatScreen : Drav::Chat::Testing::ChatWorld {
   std::optional<engine::ui::Stage> Stage;
   engine::SceneObject* Scene = nullptr;
@@ -66,7 +66,7 @@ struct ChatScreen : Drav::Chat::Testing::ChatWorld {
 
 }  // namespace
 
-TEST_CASE("words wait beside the play, are read in the window, and can't be sent too fast") {
+TEST_CASE("lines show beside the play and in the window, and the player can't write too fast") {
   ChatScreen screen;
   engine::SceneObject& badge = *screen.Scene->FindChild("chatBadge");
   screen.OtherWrites("<size=90>big");
@@ -77,7 +77,7 @@ TEST_CASE("words wait beside the play, are read in the window, and can't be sent
   screen.Stage->Wait(0.3f);
   CHECK(!badge.ActiveSelf());
   for (int i = 0; i < screen.Module().MessagesLimit; ++i) {
-    screen.Click("Everybody");  // where he is already
+    screen.Click("Everybody");  // the tab that is selected already
     screen.Stage->Type("line " + std::to_string(i));
     screen.Stage->Press(engine::Key::Return);
     CHECK(screen.Shows("</color> line " + std::to_string(i)));
@@ -90,12 +90,12 @@ TEST_CASE("words wait beside the play, are read in the window, and can't be sent
   CHECK(!screen.Find<ChatPanel>().IsOpen());
 }
 
-TEST_CASE("the menu of a line makes friends and silences its writer") {
+TEST_CASE("a line's menu offers friendship with its writer, and ignores him") {
   ChatScreen screen;
   screen.Find<ChatPanel>().Open();
   screen.OtherWrites("hello there");
   screen.Click("hello there");
-  CHECK(!screen.Shown("Remove"));  // nobody leads the room of everybody
+  CHECK(!screen.Shown("Remove"));  // the global room has no leader
   screen.Click("Add friend");
   CHECK(screen.Shows("Friend request sent"));
   auto& friends = ChatClient::GetModule<FriendsModule>();
@@ -111,7 +111,7 @@ TEST_CASE("the menu of a line makes friends and silences its writer") {
   screen.Find<ChatPanel>().Close();
   screen.OtherWrites("do you hear me");
   REQUIRE(screen.StepUntil([&] { return screen.Module().GetHistory(ChatRoom::GlobalRoom()).size() == 2; }));
-  CHECK(!screen.Scene->FindChild("chatBadge")->Active());  // no mark for what can't be read
+  CHECK(!screen.Scene->FindChild("chatBadge")->Active());  // ignored lines raise no badge
   screen.Find<ChatPanel>().Open();
 
   screen.Find<ChatController>().SetMinimized(false);
@@ -122,11 +122,11 @@ TEST_CASE("the menu of a line makes friends and silences its writer") {
   CHECK(screen.Shows("hello there"));
 }
 
-TEST_CASE("a friend's conversation has the name that he has now, keeps what he hasn't got, and tells when he is away") {
+TEST_CASE("a friend's conversation shows his present name, keeps unsent lines, and says when he is away") {
   ChatScreen screen;
   screen.Find<ChatPanel>().Open();
   screen.Click("Private");
-  CHECK(screen.Shown("No friends yet"));  // nobody to talk to: the list comes out
+  CHECK(screen.Shown("No friends yet"));  // with nobody to talk to, the window opens the list of friends
 
   auto& friends = ChatClient::GetModule<FriendsModule>();
   const std::string me = ChatClient::UserManager->GetUser().ExtId;
@@ -140,13 +140,13 @@ TEST_CASE("a friend's conversation has the name that he has now, keeps what he h
   screen.OtherSays(TypeMessage::MSG_PRIVATE, Content({{"text", "psst"}}), me);
   REQUIRE(screen.StepUntil([] { return CountUnreadOfFriends() == 1; }));
   screen.Click("Private");
-  CHECK(!screen.Shown("psst"));  // the one that was chosen last: none yet
+  CHECK(!screen.Shown("psst"));  // the conversation that was chosen last has no lines yet
   screen.Find<Modules::Friends::UI::FriendItemController>().OpenChat();
   CHECK(screen.Shown("psst"));
   screen.OtherSays(TypeMessage::UPDATE_USER_INFO, Content({{"userName", "Renamed"}}));
   CHECK(screen.StepUntil([&] { return screen.Scene->FindChild("chatPartner")->Get<Text>()->Shown() == "Renamed"; }));
 
-  // What the chat refuses waits where it was written.
+  // A line that the chat refuses waits in the conversation where it was written.
   auto& input = screen.Find<engine::ui::InputField>();
   auto& tabs = screen.Find<ChatNavigationController>();
   auto lines = [&] { return screen.Module().GetHistory(*screen.Module().CurrentChat()).size(); };
@@ -160,14 +160,14 @@ TEST_CASE("a friend's conversation has the name that he has now, keeps what he h
   CHECK(input.Value() == "what the fuck");
   CHECK(lines() == before);
 
-  // So does what he hasn't sent yet.
+  // An unfinished line waits there, too.
   tabs.SelectChat(ChatNavigationController::Navigation::GlobalChat);
   CHECK(input.Value() == "");
   tabs.SelectChat(ChatNavigationController::Navigation::PrivateChat);
   CHECK(input.Value() == "what the fuck");
   input.SetValue("");
 
-  // What it doesn't answer is on its way: he is told, and it stands there once the chat has it.
+  // While the chat doesn't answer, the player reads that his line follows. It appears once the chat has it.
   screen.Stage->Type("hello?");
   screen.ServerAnswers = false;
   screen.Stage->Press(engine::Key::Return);
@@ -181,11 +181,11 @@ TEST_CASE("a friend's conversation has the name that he has now, keeps what he h
   REQUIRE(screen.StepUntil([&] { return !friends.Friends()[0].Online; }));
   screen.Stage->Type("are you there");
   screen.Stage->Press(engine::Key::Return);
-  CHECK(screen.Shows("Renamed isn't in the game"));  // the line would be lost
+  CHECK(screen.Shows("Renamed isn't in the game"));  // the friend wouldn't get the line
   CHECK(screen.Find<engine::ui::InputField>().Value() == "are you there");
 }
 
-TEST_CASE("a line for a room that ends meanwhile doesn't go to everybody") {
+TEST_CASE("a line for a room that ends while it is written doesn't go to the global room") {
   ChatScreen screen;
   screen.Find<ChatPanel>().Open();
   screen.Module().SetLocalRoom(ChatRoom::Room("r1", "Room 1", 10)).Detach();
@@ -209,18 +209,18 @@ TEST_CASE("a line for a room that ends meanwhile doesn't go to everybody") {
   };
   screen.Stage->Type(" you");
   screen.Stage->Press(engine::Key::Return);
-  CHECK_FALSE(focuses());  // it is a letter of his next word
+  CHECK_FALSE(focuses());  // this key is a letter of the line that he is still typing
   screen.Stage->Type("he others");
   CHECK(input.Value() == "");
   screen.Stage->Wait(2);
-  CHECK(focuses());                                         // now he has noticed
-  screen.Module().SetLocalRoom(ChatRoom::None()).Detach();  // as the loader does once more
+  CHECK(focuses());                                         // by now he has noticed
+  screen.Module().SetLocalRoom(ChatRoom::None()).Detach();  // the loader does this a second time
   CHECK(input.Value() == "");
   screen.Click("Everybody");
-  CHECK(input.Value() == "for all");  // which he had begun before, and nobody has got
+  CHECK(input.Value() == "for all");  // the line that he had begun for the global room
 }
 
-TEST_CASE("who is excluded from his gang while he writes is told, and his words go to nobody else") {
+TEST_CASE("a player who is excluded from his gang while he writes is told, and his line goes to nobody else") {
   ChatScreen screen(true);
   auto& gangs = ChatClient::GetModule<ClanModule>();
   screen.OtherSays(TypeMessage::CLAN_CREATE, Content({{"clanName", "Road"}, {"clanDesc", "We drive."}}));
@@ -247,7 +247,7 @@ TEST_CASE("who is excluded from his gang while he writes is told, and his words 
   CHECK(!screen.Shown("Gang"));
 }
 
-TEST_CASE("a report says whom it is about, and a refused name says why and is typed anew") {
+TEST_CASE("a report names the player that it is about, and a refused name gives the reason and can be changed") {
   ChatScreen screen;
   screen.Find<ChatPanel>().Open();
   screen.OtherWrites("rude words");
@@ -270,7 +270,7 @@ TEST_CASE("a report says whom it is about, and a refused name says why and is ty
   CHECK(Drav::PlayerData::GetNickName() == "Ann");
 }
 
-TEST_CASE("what fails is said, and nothing that the player wrote is lost") {
+TEST_CASE("the player reads every error, and loses nothing that he wrote") {
   ChatScreen screen;
   auto& panel = screen.Find<ChatPanel>();
   auto& line = screen.Find<engine::ui::InputField>();
@@ -290,14 +290,14 @@ TEST_CASE("what fails is said, and nothing that the player wrote is lost") {
   CHECK(screen.Shows("There is no such player"));
   CHECK(screen.StepUntil([] { return !engine::world.FindFirst<UI::ChatDialog>(); }));
 
-  ChatClient::GetModule<FriendsModule>().OnRequestJoinToUser(User());  // no lobby is there
+  ChatClient::GetModule<FriendsModule>().OnRequestJoinToUser(User());  // there is no lobby
   CHECK(screen.StepUntil([&] { return !screen.Scene->FindChild("joinUserIndicator")->Active(); }));
 
   screen.Find<Modules::UserEditor::UI::UserLabelController>().ShowEditDialog();
   screen.Stage->Type("A*n%n");
   auto& dialog = *engine::world.FindFirst<UI::ChatDialog>();
   dialog.OnConfirm();
-  dialog.Close();  // he doesn't wait for the answer
+  dialog.Close();  // he closes the dialog before the answer
   CHECK(screen.Shows("Not allowed in names: *, %"));
 
   screen.StopServer();
@@ -307,7 +307,7 @@ TEST_CASE("what fails is said, and nothing that the player wrote is lost") {
   CHECK(screen.StepUntil([&] { return screen.Find<engine::ui::InputField>().Value() == "anybody?"; }));
 }
 
-TEST_CASE("what a player was writing waits for him in the next scene, also when it comes back only there") {
+TEST_CASE("an unfinished or refused line waits for the player in the next scene") {
   ChatScreen screen;
   screen.Find<ChatPanel>().Open();
   screen.Stage->Type("half a line");
@@ -321,8 +321,8 @@ TEST_CASE("what a player was writing waits for him in the next scene, also when 
   screen.Stage->Press(engine::Key::Return);
   REQUIRE(screen.Find<engine::ui::InputField>().Value() == "");
   screen.NextScene();
-  SUBCASE("into the open window") { screen.Find<ChatPanel>().Open(); }
-  SUBCASE("before he opens the window") {}
+  SUBCASE("the window is open when the line comes back") { screen.Find<ChatPanel>().Open(); }
+  SUBCASE("the line comes back before he opens the window") {}
   screen.ServerAnswers = true;
   CHECK(screen.Shows("Please stay polite"));
   screen.Find<ChatPanel>().Open();
@@ -349,7 +349,7 @@ TEST_CASE("players keep their bright colours, also when there are more of them t
   CHECK(UsersColors::GetUserColor("0") == first);
 }
 
-TEST_CASE("whether he has played here before is asked in each garage until he answers") {
+TEST_CASE("each garage asks the player whether he has played here before, until he answers") {
   ChatScreen screen;
   auto& save = Drav::GameData::Current();
   save.DeleteKey(Drav::GameConstants::SAVE_KEY_PLAYER_IDENTIFIER_OWNER);
@@ -363,7 +363,7 @@ TEST_CASE("whether he has played here before is asked in each garage until he an
     return screen.Shown("always played on") != nullptr;
   };
   CHECK(isAsked());
-  CHECK(isAsked());  // he went on without a word
+  CHECK(isAsked());  // he drove off without an answer
   screen.Click("No");
   CHECK_FALSE(isAsked());
 }

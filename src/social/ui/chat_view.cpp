@@ -37,7 +37,7 @@ std::string TextOfRefusedName(const ChatException& refusal) {
       return fmt::format("{} {}", Translate("chat_username_invalid_symbols_prefix"), fmt::join(refusal.Extra, ", "));
     case Reason::FORBIDDEN_WORD: return Translate("chat_username_forbidden_world");
     case Reason::TOO_LONG: {
-      constexpr int longest = Drav::GameConstants::CLAN_MAX_LENGTH_NAME;  // that the chat's server takes
+      constexpr int longest = Drav::GameConstants::CLAN_MAX_LENGTH_NAME;  // the longest that the chat server accepts
       return engine::FormatText(Translate("chat_username_too_long"), longest);
     }
     case Reason::TOO_SHORT: return Translate("chat_username_too_short");

@@ -1,5 +1,5 @@
 #pragma once
-// What the chat's windows share: they wait for its modules, and tell the player when something fails.
+// The base of the chat's windows: they wait for its modules, and tell the player when something fails.
 #include "engine/ui/widgets.h"
 #include "foundation/ui/popup_controller.h"
 #include "social/chat/chat_module.h"
@@ -7,23 +7,23 @@
 
 namespace TesselChat::UI {
 
-// What went wrong, in the player's words.
+// The text that tells the player about an error.
 std::string FailureText(const std::exception& error);
 std::string TextOfRefusedName(const ChatException& refusal);
 void ShowToast(const std::string& text);  // plain text
 
 // Waits for a request to the chat server, and tells the player when it is refused.
 engine::Task<void> TellFailure(engine::Task<void> request);
-// The same, and tells him `done` when it went through: for what changes nothing that he sees.
+// Does the same, and shows `done` after a success. This is for requests whose effect the player can't see.
 engine::Task<void> TellOutcome(engine::Task<void> request, std::string done);
 std::string TextAbout(const char* term, const std::string& playerName);
-void AskAbout(const char* term, const std::string& playerName, std::function<void()> action);  // before it is done
+void AskAbout(const char* term, const std::string& playerName, std::function<void()> action);  // asks the player first
 
-// Without the chat nobody is either.
+// Both are false while there is no chat.
 bool IsFriend(const std::string& extId);
 bool IsIgnored(const std::string& extId);
 
-// As everybody sees it: with the clan's tag and the marks of premium players. Rich text.
+// The player's name as everybody sees it: with the clan's tag and the marks of premium players. Rich text.
 std::string DecoratedName(const std::string& extId, const std::string& name,
                           const std::map<std::string, std::string>& attributes);
 
@@ -35,7 +35,7 @@ class PlayerMenu {
   void AddText(std::string title, Action action, bool isActive = true);
   void Add(const char* term, Action action);
   void AddNegative(const char* term, Action action);
-  void AddIgnoring(const std::string& extId, Action ignore, Action listenAgain);  // the one that changes something
+  void AddIgnoring(const std::string& extId, Action ignore, Action listenAgain);  // one of the two
   Drav::UI::PopupController* Show(const engine::SceneObject& target, Action onClose = {}) const;
 
  private:
@@ -48,7 +48,7 @@ class ChatView : public engine::Component {
  protected:
   void OnCreate() override;
   virtual void OnChatInitialized() = 0;  // again after each start of the chat, which may bring other modules
-  template <class T> T* NeedModule() {   // without it the view switches itself off
+  template <class T> T* NeedModule() {   // if the module is missing, the view switches itself off
     T* module = ChatClient::TryGetModule<T>();
     if (!module) Object().SetActive(false);
     return module;
@@ -56,7 +56,7 @@ class ChatView : public engine::Component {
   engine::Connections m_Listening;  // to the modules
 };
 
-// The chat's short messages. A new one takes the place of the one that is seen.
+// Shows the chat's short messages. A new one replaces the one on the screen.
 class ToastController : public ChatView {
   CLASS(ToastController, ChatView)
  public:
@@ -77,7 +77,7 @@ class ToastController : public ChatView {
   int toastDuration = 3;  // seconds
 };
 
-class ConnectionController : public ChatView {  // says so while the chat is away
+class ConnectionController : public ChatView {  // tells the player that the chat is away
   CLASS(ConnectionController, ChatView)
  protected:
   void OnChatInitialized() override;

@@ -64,7 +64,7 @@ void ChatController::OnCreate() {
   messageInput->OnChanged.Add(this, [this](const std::string&) { UpdateInputHint(); });
   messageInput->OnSubmit.Add(this, &ChatController::SendMessage);
   messageInput->OnEndEdit.Add(this, [this](const std::string&, bool cancelled) {
-    if (cancelled) RequestClose();  // the field has taken the Escape key
+    if (cancelled) RequestClose();  // the Escape key went to the field, not to the window
   });
   SetMinimized(true);
   ChatView::OnCreate();
@@ -102,7 +102,7 @@ static const char* TitleTerm(const ChatRoom& room) {
   return room == Conversations().ClanRoom() ? "chat_navigation_clan" : "chat_navigation_local";
 }
 
-// A room keeps the name that the friend had when it was opened.
+// Shows the friend's present name. The room has only the one from when it was opened.
 void ChatController::ShowPartner() {
   const ChatRoom room = CurrentChat();
   if (room.Type != ChatType::PRIVATE) return chatPartner->ShowPlain("");
@@ -117,11 +117,11 @@ void ChatController::ShowChat() {
   ChatRoom room = CurrentChat();
   chatTitle->ShowTerm(TitleTerm(room));
   ShowPartner();
-  if (room.Type == ChatType::PRIVATE && room.ID.empty()) SetMinimized(false);  // there is the list to choose from
+  if (room.Type == ChatType::PRIVATE && room.ID.empty()) SetMinimized(false);  // to choose a friend
   messageInputLayout->SetActive(!room.ID.empty());
   noDialogSelected->SetActive(room.ID.empty());
   if (room != m_Shown) {
-    LayAside();  // it was meant for others
+    LayAside();  // the unfinished line was meant for the other conversation
     m_InterruptedAt = -SecondsToNotice;
   }
   m_Shown = room;
@@ -141,7 +141,7 @@ void ChatController::LoadHistory() {
   ScrollDown();
 }
 
-// Rows aren't used again: the menu of one may still be open.
+// Makes a new row for each line and never reuses one, because the menu of an old row may still be open.
 void ChatController::AppendMessage(const ChatEntry& chatMessage) {
   if (IsFromIgnored(chatMessage)) return;
   engine::SceneObject& rows = scrollRect->Content()->Object();
@@ -170,7 +170,7 @@ void ChatController::OnUpdate() {
 }
 
 void ChatController::OnLateUpdate() {
-  // Before the layout, so that a new line doesn't look as if the player had scrolled away from it.
+  // Looks for scrolling before the new layout, so that a new line doesn't count as scrolling by the player.
   if (scrollRect->Offset().y != m_LeftAt) m_AtEnd = scrollRect->Offset().y >= scrollRect->Range().y - 2;
   scrollRect->Get<engine::ui::RectTransform>()->RebuildNow();
   if (m_AtEnd && scrollRect->Offset().y < scrollRect->Range().y - 2) scrollRect->ScrollTo(scrollRect->Range());
@@ -187,7 +187,8 @@ void ChatController::FocusInput() {
     messageInput->Activate();
 }
 
-// He types on until he notices. The keys of that don't begin a line to other people.
+// The conversation changed while the player was typing. He types on until he notices, so for two seconds his keys don't
+// begin a line to other people.
 void ChatController::Interrupt() {
   LayAside();
   ClearFocusInput();
@@ -199,7 +200,7 @@ void ChatController::LayAside() {
   Conversations().KeepUnsent(m_Shown, messageInput->Value());
   messageInput->SetValue("");
 }
-void ChatController::OnDestroy() {  // the next scene has a window, too
+void ChatController::OnDestroy() {  // the next scene's window gives the line back
   if (auto* chat = ChatClient::TryGetModule<ChatModule>()) chat->KeepUnsent(m_Shown, messageInput->Value());
 }
 
@@ -222,7 +223,7 @@ std::optional<int> ChatController::SecondsToWait() const {
   int count = 0;
   for (const ChatEntry& entry : chat.GetHistory(CurrentChat())) {
     const UserMessage* words = WordsOf(entry);
-    // Lines from the future are older than a change of the clock.
+    // A line with a later time was written before the clock was changed, so it doesn't count.
     if (!words || !words->IsOut || std::abs(now - entry.SendTime) > chat.MessagesLimitInterval) continue;
     if (count++ == 0) first = entry.SendTime;
   }
@@ -230,8 +231,9 @@ std::optional<int> ChatController::SecondsToWait() const {
   return int((first + chat.MessagesLimitInterval - now) / 1000);
 }
 
-// The server keeps no lines for a friend who isn't there, and a former one has no list that leads to them.
-static std::string WhyUnheard(const ChatRoom& room) {  // "": he would be heard
+// Says why the partner wouldn't get a line: the server keeps none for a friend who is away, and a former friend
+// couldn't find the conversation.
+static std::string WhyUnheard(const ChatRoom& room) {  // "" if he would get it
   if (room.Type != ChatType::PRIVATE) return "";
   const auto& friends = ChatClient::GetModule<FriendsModule>().Friends();
   auto partner = std::ranges::find(friends, room.ID, &User::ExtID);
@@ -239,7 +241,7 @@ static std::string WhyUnheard(const ChatRoom& room) {  // "": he would be heard
   return partner->Online ? "" : engine::FormatText(engine::Translate("chat_friend_away"), partner->Name);
 }
 
-// Outlives the scene, and with it the window that the line came from.
+// Sends a line, also when the scene ends meanwhile, and with it the window.
 static engine::Task<void> Deliver(ChatRoom room, std::string text) {
   try {
     engine::Task<void> sent = Conversations().SendMessage(room, text);
@@ -248,7 +250,7 @@ static engine::Task<void> Deliver(ChatRoom room, std::string text) {
   } catch (const std::exception& error) {
     Conversations().KeepUnsent(room, text);
     auto* window = engine::world.FindFirst<ChatController>(false);
-    if (window && room == CurrentChat()) window->TakeBack();  // else other people are spoken to by now
+    if (window && room == CurrentChat()) window->TakeBack();  // only if he still writes to the same people
     ShowToast(engine::FormatText(FailureText(error), room.Name));
   }
 }
@@ -273,7 +275,7 @@ void ChatController::TakeBack() {
   if (messageInput->Value().empty())
     messageInput->Retype(unsent);
   else
-    messageInput->SetValue(messageInput->Value() + " " + unsent);  // behind what he is typing
+    messageInput->SetValue(messageInput->Value() + " " + unsent);  // added to the text that he is typing
 }
 
 // ---- A frame ----
@@ -320,7 +322,7 @@ void ChatNavigationController::OnChatInitialized() {
       SelectChat(navigation);
       auto* conversation = Object().GetInParents<ChatController>();
       conversation->TakeBack();
-      conversation->FocusInput();  // the click has taken the cursor out, also where it changes nothing else
+      conversation->FocusInput();  // the click has taken the cursor out of the field
     });
   ChatModule& chat = Conversations();
   m_Listening += chat.OnChatChange.Add(this, &ChatNavigationController::FollowChat);
@@ -370,7 +372,7 @@ void ChatNavigationController::UpdateSelection(Navigation navigation) {
 
 void ChatNavigationController::ShowTab(Navigation navigation, bool shown) {
   Items()[size_t(navigation)]->Object().SetActive(shown);
-  UpdateSelection(_selected);  // it may have moved
+  UpdateSelection(_selected);  // the selected tab may have moved
 }
 
 void ChatNavigationController::CheckClanUI() {
@@ -382,8 +384,9 @@ void ChatNavigationController::CheckClanUI() {
   ShowToast(engine::Translate("chat_gang_closed"));
 }
 
-// A player who was just writing to others goes on typing, and presses Enter. Everybody gets none of that, nor what he
-// had begun to write to them, until he chooses their tab himself.
+// Changes to the global room because the old conversation ended. A player who was writing there types on and presses
+// Enter. The global room must get none of that, nor a line that he began for it earlier, until he chooses its tab
+// himself.
 void ChatNavigationController::ToEverybody() {
   const bool isMoved = _selected != Navigation::GlobalChat;
   SelectChat(Navigation::GlobalChat);
@@ -413,11 +416,11 @@ void ChatPanel::OnCreate() {
 
 Drav::UI::BasePanel& ChatPanel::Open() {
   if (IsOpen()) return *this;
-  // First, or the conversation before it would count as read.
+  // Selects the local room before the window opens; otherwise the former conversation would count as read.
   if (auto* chat = ChatClient::TryGetModule<ChatModule>(); chat && !chat->LocalRoom().IsNone())
     chat->SetCurrentChat(chat->LocalRoom());
   BasePanel::Open();
-  m_ChatController->SetMinimized(true);  // last: who has no friend chosen yet would get the list
+  m_ChatController->SetMinimized(true);  // comes last, because a private chat without a friend would open the list
   Drav::StatwellSender::SendEvent("chat_open");
   return *this;
 }

@@ -9,7 +9,7 @@
 
 namespace TesselChat::Modules::Chat::UI {
 
-int CountUnreadOfFriends();                     // private messages of others don't count
+int CountUnreadOfFriends();                     // counts only private lines of friends
 std::string BadgeNumber(int count, int limit);  // "9+"
 
 class FocusTracker : public engine::Component {  // of the input field on its object
@@ -27,7 +27,7 @@ class ChatController : public TesselChat::UI::ChatView {
   CLASS(ChatController, ChatView)
  public:
   static constexpr engine::Key ChatFocusKey = KeyOf(Drav::Control::Chat);
-  static constexpr double SecondsToNotice = 2;  // for whoever looks at his keys
+  static constexpr double SecondsToNotice = 2;  // a player who looks at his keys needs so long
 
   engine::ReplayEvent<bool> OnMinimized;
   engine::Event<> OnRequestClose;
@@ -37,9 +37,9 @@ class ChatController : public TesselChat::UI::ChatView {
 
   void FocusInput();
   void ClearFocusInput() { messageInput->Deactivate(); }
-  void Interrupt();  // he was taken away from those whom he is writing to
-  void LayAside();   // what he is writing, until he comes back to those whom it is for
-  void TakeBack();   // that, and what nobody in this conversation got
+  void Interrupt();  // the conversation changed while he was writing
+  void LayAside();   // keeps his unfinished line until he comes back to this conversation
+  void TakeBack();   // puts that line back, with those that nobody in this conversation got
   void Send() { SendMessage(messageInput->Value()); }
   void SendMessage(const std::string& text);
 
@@ -51,7 +51,7 @@ class ChatController : public TesselChat::UI::ChatView {
  protected:
   void OnCreate() override;
   void OnChatInitialized() override;
-  void OnEnable() override { ShowChat(); }  // while it is hidden it follows nothing
+  void OnEnable() override { ShowChat(); }  // catches up, because it follows nothing while it is hidden
   void OnUpdate() override;
   void OnLateUpdate() override;
   void OnDestroy() override;
@@ -80,7 +80,7 @@ class ChatController : public TesselChat::UI::ChatView {
   size_t msgIndex = 0;
   double m_InterruptedAt = -SecondsToNotice;
   bool m_IsMinimized = true;
-  bool m_AtEnd = true;  // stays with the newest line, until the player scrolls away
+  bool m_AtEnd = true;  // scrolls along with new lines until the player scrolls away
   float m_LeftAt = 0;
 };
 
@@ -138,7 +138,7 @@ class ChatNavigationController : public TesselChat::UI::ChatView {
   void UpdateBadges();
 
   engine::Ref<ChatNavigationItemController> globalChat, localChat, privateChat, clanChat;
-  engine::Ref<ChatNavigationItemController> tabRequests;  // among the people beside the conversation
+  engine::Ref<ChatNavigationItemController> tabRequests;  // the tab for requests, in the list beside the conversation
   ChatRoom _privateChatRoom = ChatRoom::Private("", "");
   Navigation _selected = Navigation::GlobalChat;
 };

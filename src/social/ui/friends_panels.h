@@ -52,7 +52,7 @@ class MyFriendRequestItemController : public engine::Component {  // the player 
   std::string m_RequestId;
 };
 
-class FriendsController : public TesselChat::UI::ChatView {  // those who ask come first
+class FriendsController : public TesselChat::UI::ChatView {  // players who ask for friendship come first
   CLASS(FriendsController, ChatView)
  public:
   void AddFriend();
@@ -67,7 +67,7 @@ class FriendsController : public TesselChat::UI::ChatView {  // those who ask co
   void SetupList();
   void ShowRequests();
 
-  bool IsFriendsUpdated = true;  // while the list was hidden
+  bool IsFriendsUpdated = true;  // true: the list must be filled again when it is shown
   engine::Ref<engine::ui::Rows> m_Requests;
   engine::Ref<FriendItemController> m_Friend;
   engine::Ref<engine::SceneObject> container, noItems;
@@ -77,7 +77,7 @@ class FriendsController : public TesselChat::UI::ChatView {  // those who ask co
 
 namespace TesselChat::UI {
 
-class PeopleList : public ChatView {  // its header is seen only above somebody
+class PeopleList : public ChatView {  // its header is hidden while the list is empty
   CLASS(PeopleList, ChatView)
  protected:
   template <class Row, class Item> void Fill(const std::vector<Item>& items, void (Row::*show)(const Item&)) {

@@ -50,11 +50,11 @@ void ClanCreate::SetIconPreview() {
   m_ImagePreview->Show(ClanIconVariantExtensions::GetIconAsync(ClanIconUtils::AllVariants[m_CurrentIconIndex]));
 }
 
-// The window changes its pages by itself when the server's next list has come.
+// When the clan exists, the server sends a new list, and the window changes its pages by itself.
 engine::Task<void> ClanCreate::CreateClanAsync() {
   if (!Data::PlayerData::Crystals().EnoughValue(Price))
     co_return Toast::Show(engine::Translate("key_not_enough_money"));
-  m_ButtonCreate->SetInteractable(false);  // a second press would ask twice
+  m_ButtonCreate->SetInteractable(false);  // a second press would send a second request
   co_await Manager().CreateClanAsync(m_InputName->Value(), m_InputDescription->Value(), m_InputTag->Value(),
                                      ClanIconUtils::AllVariants[m_CurrentIconIndex]);
   m_ButtonCreate->SetInteractable(true);

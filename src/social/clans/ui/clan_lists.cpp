@@ -162,7 +162,7 @@ void ClanListPanel::HideContent() {
 void ClanListPanel::ShowContent() {
   BaseClanListPanel::ShowContent();
   if (auto* search = m_ClanPanel->GetSearchPanel(CategoryName(), [this](const std::string& text) { OnSearch(text); }))
-    search->Object().GetInChildren<engine::ui::InputField>()->SetValue(m_SearchQuery);  // it still holds
+    search->Object().GetInChildren<engine::ui::InputField>()->SetValue(m_SearchQuery);  // still filters the list
 }
 
 void ClanListPanel::OnSearch(const std::string& search) {

@@ -126,7 +126,7 @@ void ClanPanel::OnCategoryPreSelected(int prevIndex, int index) {
   if (prevIndex == -1) ReleaseClanViewPanel();
 }
 
-// Anew after each change: the tabs' buttons are used again for other pages.
+// Sets the badges of all tabs again after each change, because a tab's button may belong to another page by then.
 void ClanPanel::UpdateBadges() {
   for (auto& page : m_ClanPanels) {
     Drav::UI::CategoryButton* button = m_CategoryPanel->GetCategoryButtonBy(page.get());
@@ -173,7 +173,7 @@ bool ClanPanel::Lend(BasePanel& panel, const char* name, std::function<void()> o
 bool ClanPanel::LendModal(BasePanel& panel, const char* name) {
   bool lent = Lend(panel, name, [this] {
     m_Shadow->SetActive(false);
-    // None is found while the window is being destroyed.
+    // While the window is being destroyed, it has no buttons any more.
     if (auto* buttons = Object().GetInChildren<ButtonsOutlineManager>()) buttons->ClearCurrentOutline();
   });
   if (lent) m_Shadow->SetActive(true);
@@ -246,7 +246,7 @@ void MainMenuClanNotifications::Initialize() {
   if (m_GiftPanel) m_GiftPanel->OnChangeState.Add(this, [this](bool) { CheckVisible(); });
   if (ClanManager* clans = ClanManager::Instance()) {
     clans->OnIncomingRequestsUpdate.Add(this, &MainMenuClanNotifications::CheckVisible);
-    clans->OnClansUpdate.Add(this, &MainMenuClanNotifications::CheckVisible);  // he may lead it now, or no longer
+    clans->OnClansUpdate.Add(this, &MainMenuClanNotifications::CheckVisible);  // the leader may have changed
   }
   CheckVisible();
 }

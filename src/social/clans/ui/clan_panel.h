@@ -1,6 +1,6 @@
 #pragma once
-// The window of the clans. Its pages borrow what several of them need, such as the view of one clan, so that each of
-// these is open at most once: Get... opens it, or logs and answers none when it is open already; Release... closes it.
+// The window of the clans. Its pages share some panels, such as the view of one clan, and each of these can be open
+// only once. Get... opens one, or logs an error and returns none if it is open already; Release... closes it.
 #include "economy/gift_panel.h"
 #include "foundation/ui/category_panel.h"
 #include "foundation/ui/search_panel.h"
@@ -16,7 +16,7 @@ enum class ClanPanelCategory : uint8_t { CreateClan, MyClan, ClanList, RatingCla
 class BaseClanPanel : public Drav::UI::BaseCategoryPanel {  // a page
   CLASS(BaseClanPanel, BaseCategoryPanel)
  public:
-  std::function<void()> ActionOnBack;  // while it shows something that it has opened
+  std::function<void()> ActionOnBack;  // set while the page shows a panel that it has opened
 
   virtual ClanPanelCategory Category() const = 0;
   virtual std::string CategoryTitle() const { return CategoryName(); }
@@ -28,7 +28,7 @@ class BaseClanPanel : public Drav::UI::BaseCategoryPanel {  // a page
  protected:
   void OnSelected() override;
   void OnDeselected() override { ActionOnBack = nullptr; }
-  void OnDestroy() override {}  // what it has borrowed goes with the window
+  void OnDestroy() override {}  // the shared panels go with the window
   engine::Ref<ClanPanel> m_ClanPanel;
 
  private:
@@ -52,7 +52,7 @@ class MyClanPanel : public BaseClanPanel {
 class ClanPanel : public BasePanel {
   CLASS(ClanPanel, BasePanel)
  public:
-  BoundEvent<> OnClickBackButton;  // there is nothing to go back to in the window
+  BoundEvent<> OnClickBackButton;  // raised when the window itself has nothing to go back to
 
   using BasePanel::Open;
   BasePanel& Open() override;
@@ -77,7 +77,7 @@ class ClanPanel : public BasePanel {
   void ReleaseClanViewPanel();
   void ReleaseGiftPanel() { m_GiftPanel->Close(); }
 
-  // These lie over a shadow.
+  // These panels lie over a shadow.
   RequestPanel* GetRequestPanel();
   TrophyHistoryPanel* GetTrophyHistoryPanel(ClanPtr clanInfo);
   DonateExpPanel* GetDonateExpPanel(const ClanInfo& info);
@@ -115,7 +115,7 @@ class ClanPanel : public BasePanel {
   engine::Ref<BaseClanPanel> m_CurrentPanel;
   bool m_IsInitialized = false;
   std::string m_PreviousClanId;
-  bool m_ShowsClanForOthers = false;  // closing the window leads back to them
+  bool m_ShowsClanForOthers = false;  // closing the window leads back to another panel
   engine::Connections m_WhileOpen;
 };
 

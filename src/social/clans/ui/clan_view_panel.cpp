@@ -68,7 +68,7 @@ void ClanViewPanel::Release() {
 
 void ClanViewPanel::Rebuild() {
   m_CurrentClanInfo = Manager().TryGetClanById(m_CurrentClanId);
-  if (!m_CurrentClanInfo) return m_ClanPanel->ReleaseModalPanels();  // it is gone; its last state stays to be seen
+  if (!m_CurrentClanInfo) return m_ClanPanel->ReleaseModalPanels();  // the clan is gone, but stays on the screen
   const ClanInfo& clan = *m_CurrentClanInfo;
   m_TextDescription->ShowPlain(clan.Description);
   m_TextMembers->Show(fmt::format("{} / {}", clan.MembersCount(), clan.MaxMembers));
@@ -109,7 +109,7 @@ void ClanViewPanel::DonateExperience(int32_t amount) {
   if (Manager().IsInClan()) Manager().AddClanExperience(amount).Detach();
 }
 
-// The window changes its pages by itself when the server's next list has come.
+// When the player has left, the server sends a new list, and the window changes its pages by itself.
 engine::Task<void> ClanViewPanel::AskToLeave() {
   using engine::Translate;
   if (Manager().IsOwner() && Manager().MyClan()->MembersCount() > 1) {
@@ -149,7 +149,7 @@ engine::Task<void> ClanViewPanel::Describe(std::string clanId, std::string text)
   const auto token = LifeToken();
   if (co_await Manager().UpdateClanDescriptionAsync(text) || token.Cancelled()) co_return;
   if (m_IsEditing || m_CurrentClanId != clanId) co_return;
-  SetEditing(true);  // with what the server refused, to be mended
+  SetEditing(true);  // the field keeps the refused text, so that the player can mend it
   m_InputClanDescription->SetValue(text);
 }
 
@@ -172,7 +172,7 @@ void ClanViewPanel::ShowMenu(MemberListItem& item) {
 }
 
 void ClanViewPanel::ExcludeMember(const std::string& extId) { Manager().ExcludeMember(extId); }
-// It can't be taken back, and stands beside harmless choices.
+// Asks first, because the player can't take this back, and its button stands beside harmless ones.
 void ClanViewPanel::TransferOwnership(const std::string& extId, const std::string& name) {
   AskAbout("clans_transfer_question", name, [extId] { Manager().TransferOwnership(extId).Detach(); });
 }

@@ -1,5 +1,5 @@
 #pragma once
-// One clan: what it says of itself, its trophies and members, and what the player may do with it and with them.
+// One clan: its description, trophies and members, and the buttons for what the player may do with them.
 #include "engine/ui/input_field.h"
 #include "social/clans/ui/level_panels.h"
 #include "social/clans/ui/trophy_panels.h"

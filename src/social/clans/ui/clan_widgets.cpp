@@ -116,7 +116,7 @@ void JoinRequestListItem::SetInteractivity(bool value) {
   m_ButtonAccept->SetInteractable(value);
   m_ButtonDecline->SetInteractable(value);
 }
-void JoinRequestListItem::Answer(bool accept) {  // the list changes when the server has sent it again
+void JoinRequestListItem::Answer(bool accept) {  // the row goes when the server sends the next list
   SetInteractivity(false);
   if (accept)
     Manager().AcceptJoinRequest(Request.ID);

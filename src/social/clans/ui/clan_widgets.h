@@ -1,6 +1,5 @@
 #pragma once
-// Small parts of the clans' window: a clan's level and title, the buttons of what can be done with it, and who asks to
-// join.
+// Small parts of the clans' window: a clan's level and title, its buttons, and the rows of players who ask to join.
 #include "engine/ui/scroll.h"
 #include "engine/ui/widgets.h"
 #include "foundation/extensions.h"
@@ -11,7 +10,7 @@ namespace Drav::Clans::UI {
 
 using Drav::UI::BasePanel;
 
-inline ClanManager& Manager() { return *ClanManager::Instance(); }  // the window shows its pages only when it is ready
+inline ClanManager& Manager() { return *ClanManager::Instance(); }  // exists while the window shows a page
 
 class ClanLevelProgressView : public engine::Component {
   CLASS(ClanLevelProgressView, engine::Component)
@@ -36,7 +35,7 @@ class TitlePanel : public BasePanel {
   engine::Ref<ClanLevelProgressView> m_ProgressView;
 };
 
-// The button that was pressed last stays down until what it has opened is closed.
+// Keeps the last pressed button down until the panel that it opened is closed.
 class ButtonsOutlineManager : public engine::Component {
   CLASS(ButtonsOutlineManager, engine::Component)
  public:

@@ -1,4 +1,4 @@
-// Nobody may lose his gang, his friends or his money in the chat by what he hasn't read, however hastily he presses.
+// A player who presses buttons too fast to read them must not lose his gang, his friends or his money.
 #include "client/hasty_player.h"
 
 #include "app/panels/dialog_message.h"
@@ -18,11 +18,11 @@ using TesselChat::Modules::Chat::UI::ChatController, TesselChat::Modules::Chat::
 
 namespace {
 
-// The leader of a gang, with a friend in it and others who ask for admission and for friendship.
+// The player leads a gang. One friend is in it, and others ask for admission and for friendship.
 struct Leader : Chat::Testing::ChatWorld {
   engine::ui::Stage Stage;
   ClanManager* Clans = nullptr;
-  size_t MostPeople = 0;  // in his gang and among his friends
+  size_t MostPeople = 0;  // the most members and friends that he has had
 
   explicit Leader(const engine::ui::TestScreen& screen) : Stage(screen) {
     Kiv::GameSettings::SetMobilePlatform(screen.Phone);
@@ -61,7 +61,7 @@ struct Leader : Chat::Testing::ChatWorld {
       std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
   }
-  std::string Keeps() {  // whoever comes to him is welcome
+  std::string Keeps() {  // his gang and the people that he has lost; new ones are welcome
     const size_t people = TesselChat::ChatClient::GetModule<FriendsModule>().Friends().size() +
                           size_t(Clans->IsInClan() ? Clans->MyClan()->MembersCount() : 0);
     MostPeople = std::max(MostPeople, people);
@@ -80,7 +80,8 @@ struct Leader : Chat::Testing::ChatWorld {
       Wait(0.7f);
     };
     player.Keeps = [this] { return Keeps(); };
-    // An answer to a question is read, and so is whom one excludes; what is given stands beside its button.
+    // The player reads some things even in haste: the answers to a question, and the name of a member that he excludes.
+    // The price of a gift stands beside its button.
     player.Spares = [](const engine::ui::Button& button) {
       const std::string said = button.Label() ? button.Label()->Shown() : "";
       return said == engine::Translate("key_kick_player") || said == engine::Translate("key_exclude") ||
@@ -95,7 +96,7 @@ struct Leader : Chat::Testing::ChatWorld {
 
 }  // namespace
 
-TEST_CASE("who presses everything of gang and chat twice still leads his gang, with all friends and all money") {
+TEST_CASE("a player who presses every button of gang and chat twice keeps his gang, his friends and his money") {
   for (const engine::ui::TestScreen& screen : {engine::ui::TestScreen::Desktop(), {667, 375, true}}) {
     CAPTURE(screen.Width);
     Leader leader(screen);
@@ -113,7 +114,7 @@ TEST_CASE("who presses everything of gang and chat twice still leads his gang, w
   }
 }
 
-TEST_CASE("an answer goes to who stood there when the press began, or to nobody") {
+TEST_CASE("an answer goes to the player whose row was pressed, or to nobody when the list moved") {
   Leader leader(engine::ui::TestScreen::Desktop());
   auto answer = [&](const engine::SceneObject& button, auto asking, auto decline) {
     const engine::Vec2 finger = leader.Stage.MiddleOf(*button.Get<engine::ui::Button>());

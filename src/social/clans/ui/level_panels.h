@@ -1,5 +1,5 @@
 #pragma once
-// How a clan grows: the track of its levels with what each brings, and the gifts of money that move it along.
+// The growth of a clan: the track of its levels with their rewards, and the gifts of money that move it along.
 #include "data/player_currency.h"
 #include "engine/ui/input_field.h"
 #include "records/clan_rules.h"
@@ -44,7 +44,7 @@ class ClanLevelPanel : public BasePanel {
   void Setup(const ClanInfo& info);
   void SetLvlUpAction(std::function<void()> action) { m_OnClickLvlUp = std::move(action); }
   void LevelUp();
-  // In cells from the left end of the track. Each level begins at the middle of its cell.
+  // The clan's place on the track, in cells from the left end. Each level begins at the middle of its cell.
   static float PlaceOnTrack(const ClanInfo& info);
 
  private:

@@ -94,7 +94,7 @@ void TournametnClanPanel::RebuildList(const BaseEvent& currentEvent) {
   for (const auto& entry : currentEvent.Entries()) {
     ++place;
     ClanPtr clan = Manager().TryGetClanById(entry.ClanId);
-    if (!clan) continue;  // the chat doesn't list all when there are very many
+    if (!clan) continue;  // the chat leaves some clans out if there are very many
     m_Entries.emplace_back(place, entry, clan);
     if (clan->IsMember && !std::exchange(isListed, true)) m_EntryMe->Setup(place, entry, clan, true);
   }

@@ -1,5 +1,5 @@
 #pragma once
-// The gangs' tournament of this week: what counts, how long it runs, and who leads.
+// This week's tournament of the clans: its task, the time that is left, and the leaders.
 #include "social/clans/ui/clan_widgets.h"
 
 namespace Drav::Clans::UI {

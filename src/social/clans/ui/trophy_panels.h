@@ -1,5 +1,6 @@
 #pragma once
-// What a clan has won in past tournaments: a few cups beside its name, a shelf of them, or the whole history.
+// The trophies that a clan has won in past tournaments: a few cups beside its name, a shelf of them, or the whole
+// history.
 #include "social/clans/ui/clan_widgets.h"
 
 namespace Drav::Clans::UI {
