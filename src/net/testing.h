@@ -1,5 +1,5 @@
 #pragma once
-// Bare lines to the servers, for tests in which somebody keeps none of the rules that the game keeps.
+// Plain connections to the servers, for tests with clients that break the rules which the game keeps.
 #include <arpa/inet.h>
 #include <fmt/format.h>
 #include <netinet/tcp.h>
@@ -15,7 +15,7 @@ namespace Bare {
 
 class Line {  // nothing is read from it unless somebody waits for something
  public:
-  // From another machine, if you like: to the servers, each address of 127.0.0.x is one.
+  // `machine` stands for another computer: the servers take each address of 127.0.0.x for one.
   explicit Line(int port, int machine = 1) {
     const sockaddr_in address{AF_INET, htons(uint16_t(port)), {htonl(INADDR_LOOPBACK)}};
     const sockaddr_in own{AF_INET, 0, {htonl(INADDR_LOOPBACK - 1 + uint32_t(machine))}};

@@ -48,7 +48,8 @@ void TargetSmashEvent::StartEvent() {
   Context.SendData();
 }
 
-// Points and the smashed target come together; the points count also when somebody else was faster.
+// A client reports its points together with the smashed target. The points count even if another player has smashed the
+// target first.
 bool TargetSmashEvent::SetClientData(const std::string& userId, const ValueMap& payload) {
   bool scored = ServerBaseEvent::SetClientData(userId, payload);
   const auto* target = FindFlag<int32_t>(payload, EventClientDataFlags::DestroyProp);
@@ -115,7 +116,7 @@ void DeliveryEvent::StartEvent() {
   ServerBaseEvent::StartEvent();
   SetCustomFlagValue(EventCustomDataFlags::SpawnPointIndex,
                      int32_t(EventsUtility::GetRndIndexOfPosition(PositionCount, Const::INVALID_VALUE)));
-  Context.SendData();  // first where it will be, then that it is there
+  Context.SendData();  // the clients must know the place before the cargo appears
   m_EventProp.emplace().PropInitialize();
   SetPropToCustomData();
   Context.SendData();

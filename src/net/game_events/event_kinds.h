@@ -106,7 +106,7 @@ class DeliveryEvent : public ServerBaseEvent {
 };
 
 // Gives one kind after another: each enabled one once in a round, in random order, and none twice in a row. A kind that
-// can't be played by so few is left out where another one can.
+// needs more players than there are is left out if another kind can be played.
 class EventFactory {
  public:
   std::unique_ptr<ServerBaseEvent> Create(EventManager& context);  // none, and a warning, when none is enabled

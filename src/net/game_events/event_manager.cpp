@@ -24,7 +24,7 @@ EncodedCommand SyncMessage(const ValueMap& data) {
   return ServerNetworkPeer::Build(builder);
 }
 
-int32_t SumOfTimes(int64_t a, int64_t b) {  // which a player has chosen
+int32_t SumOfTimes(int64_t a, int64_t b) {  // the player who made the room has chosen them, so they may be huge
   return int32_t(std::clamp<int64_t>(a + b, 0, INT32_MAX));
 }
 

@@ -1,6 +1,6 @@
 #pragma once
-// The timed events of one room: a pause, a countdown, play, the rewards, and again. Tells everybody each second how it
-// stands.
+// The timed events of one room: a pause, a countdown, play, the rewards, and the pause again. Each second the server
+// tells all players in the room how the event stands.
 #include <functional>
 #include <memory>
 
@@ -21,7 +21,7 @@ class EventManager final : public IRoomEvents,
                            public Nox::StateMachine::IStateMachine<EventManager>,
                            public engine::Tracked {
  public:
-  // With a setup that isn't valid it says so, and never does anything.
+  // With a setup that isn't valid it logs an error and runs no events.
   EventManager(const RoomServerView& currentRoom, ServerManager& server, Common::GameEvents::EventSystemSetup setup);
   ~EventManager() override { Dispose(); }
   void Dispose();  // for good; an event that is being played still pays
@@ -29,7 +29,7 @@ class EventManager final : public IRoomEvents,
   void Update() override;
   void ChangeState(State state);  // throws std::out_of_range for None
 
-  // A player who comes back to the event that he has left goes on with his points.
+  // A player who comes back to an event keeps the points that he had when he left.
   void RegisterMember(PlayerServerView& user) override;
   void UnregisterMember(PlayerServerView& user) override;
   bool UserContainsInRegisteredMembers(const PlayerServerView& user) const;
@@ -63,19 +63,19 @@ class EventManager final : public IRoomEvents,
 
   ServerManager& m_Server;
   EventFactory m_EventFactory;
-  // A state outlives its turn, since most of them end it themselves.
+  // The states are members, because most of them change to the next one while their own code still runs.
   StateWaiting m_Waiting;
   StatePreparing m_Preparing;
   StateStart m_Start;
   StateGameplay m_Gameplay;
   StateEnd m_End;
   double m_LastUpdateTime;
-  bool m_Changed = false;  // by players: told once a frame, however much they report
+  bool m_Changed = false;  // players have reported something; all hear of it once a frame
   bool m_Disposed = false;
   std::vector<RegisteredMember> m_RegisteredMembers;
 };
 
-// What a server needs to give its rooms timed events.
+// Returns the function that makes the timed events of a server's rooms.
 std::function<std::unique_ptr<IRoomEvents>(RoomServerView&, const Common::GameEvents::EventSystemSetup&)> TimedEventsOf(
     ServerManager& server);
 

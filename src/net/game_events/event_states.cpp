@@ -36,7 +36,8 @@ void StateStart::Enter() {
   Context->CurrentEvent->Initialize();
   Begin(Context->CurrentEvent->DurationPreparation());
 }
-// Whose line broke during the countdown has as long to come back as during play.
+// Counts the members who have lost their connection. They count as players when play begins, so that they have time to
+// come back.
 static int Absent(const EventManager& context) {
   return int(std::ranges::count_if(context.CurrentEvent->Members(), [&](const EventMemberServer& member) {
     return std::ranges::find(context.CurrentRoom.Players, member.UserId, &PlayerServerView::UserId) ==

@@ -33,7 +33,7 @@ class StateWaiting final : public CountdownState {  // the pause before each eve
 class StatePreparing final : public EventState {  // takes no time: the announced event begins, or the pause does again
   void Enter() override;
 };
-class StateStart final : public CountdownState {  // those who will play are known
+class StateStart final : public CountdownState {  // the countdown, with the members who will play
   void Enter() override;
   void OnTimeUp() override;
 };

@@ -52,7 +52,8 @@ struct EventPlay : Playground {
     Players[who]->Net.GameEventsSendEventData(std::string(Events().CurrentEventId()), data);
     Step(0.15);
   }
-  // One after another, as a car gets to them. All at once, as only a changed game does it, five count.
+  // Reports the things one after another, as a car reaches them. Of many reports at once, which only a changed game
+  // sends, five count.
   void BringAbout(size_t count, const std::function<void(size_t)>& thing, const std::function<size_t()>& done) {
     for (size_t i = 0; i < count; ++i) thing(i);
     Step(0.15);
@@ -82,7 +83,8 @@ TEST_CASE("an event comes after the pause and the countdown, ranks its players, 
   play.Report(2, Points(-5));
   CHECK(play.Member(1).RewardValue == 400);
   CHECK(play.Member(0).RewardValue == 300);
-  CHECK(play.Member(2).RewardValue == 100);  // without points; the server's limit, not what the room's maker wished
+  // He has no points. The room's maker wished for a higher prize than the server allows.
+  CHECK(play.Member(2).RewardValue == 100);
 
   // A player who leaves gives his place to the next one. Back again, he goes on with his points.
   play.Players[1]->Net.GameEventsUnregisterPlayerAsMember();
@@ -107,7 +109,7 @@ TEST_CASE("an event comes after the pause and the countdown, ranks its players, 
   CHECK(play.Players[0]->Net.ClientNetworkPeer.Incoming() < 5);  // each second says all anew
 }
 
-TEST_CASE("packages belong to whoever collects them, and the last one delivered ends the event") {
+TEST_CASE("a package belongs to the player who collects it, and the last one delivered ends the event") {
   EventPlay play("cur", {"anna", "ben"}, 2, 100);
   play.AddInRoom("cleo");  // who doesn't take part
   REQUIRE(play.Reach(ServerState::Gameplay));
@@ -131,8 +133,8 @@ TEST_CASE("packages belong to whoever collects them, and the last one delivered 
   CHECK(play.EndsEarly());
 }
 
-TEST_CASE("play also ends with the last target, and soon after the last player has gone") {
-  SUBCASE("target") {
+TEST_CASE("play ends early with the last target, and when the last player stays away") {
+  SUBCASE("last target") {
     EventPlay play("tch", {"anna", "ben"}, 2, 200);
     REQUIRE(play.Reach(ServerState::Gameplay));
     const std::vector<EventProp> targets = play.Props();
@@ -148,7 +150,7 @@ TEST_CASE("play also ends with the last target, and soon after the last player h
     smash(33);
     CHECK(play.EndsEarly());
   }
-  SUBCASE("player, unless his line comes back meanwhile") {
+  SUBCASE("last player, unless he reconnects in time") {
     EventPlay play("drf", {"anna"}, 1, 100);
     REQUIRE(play.Reach(ServerState::Gameplay));
     play.AddInRoom("ben");  // who doesn't take part, and keeps the room
@@ -194,7 +196,7 @@ TEST_CASE("the cargo pays by the second, goes from car to car, and stays behind 
   EventPlay play("del");
   REQUIRE(play.Reach(ServerState::Gameplay));
   std::string anna = play.Players[0]->UserId(), ben = play.Players[1]->UserId();
-  play.Command(0, EventClientCmdFlags::SetPropOwner, ben);  // nobody takes it for somebody else
+  play.Command(0, EventClientCmdFlags::SetPropOwner, ben);  // a player can't take it in another one's name
   CHECK(play.Props()[0].OwnerUserId.empty());
   play.Command(0, EventClientCmdFlags::SetPropOwner, anna);
   play.Step(1.2);
@@ -210,7 +212,7 @@ TEST_CASE("the cargo pays by the second, goes from car to car, and stays behind 
   CHECK(play.Props()[0].OwnerUserId.empty());
 }
 
-TEST_CASE("every target counts once; kinds take turns") {
+TEST_CASE("every target counts once, and the kinds of events take turns") {
   EventPlay play("tch");
   REQUIRE(play.Reach(ServerState::Gameplay));
   CHECK(play.Props().size() == 34);
@@ -234,8 +236,8 @@ TEST_CASE("every target counts once; kinds take turns") {
   }
 }
 
-TEST_CASE("nobody is alone in an event in which he would have to ram others") {
-  SUBCASE("from the beginning") {
+TEST_CASE("an event in which players ram each other doesn't run for a single player") {
+  SUBCASE("he is alone from the beginning") {
     EventPlay alone("drf mcr", {"anna"}, 1);
     for (int round = 0; round < 3; ++round) {
       REQUIRE(alone.Reach(ServerState::Start));
@@ -244,7 +246,7 @@ TEST_CASE("nobody is alone in an event in which he would have to ram others") {
       REQUIRE(alone.Reach(ServerState::Waiting));
     }
   }
-  SUBCASE("since the others left, after it was announced") {
+  SUBCASE("the other player leaves after it was announced") {
     EventPlay play("drf cur mcr", {"anna", "ben"}, 1);
     for (int round = 0; round < 4 && play.Events().NextEvent->UniqueEventId() != "mcr"; ++round) {
       REQUIRE(play.Reach(ServerState::Start));
@@ -255,7 +257,7 @@ TEST_CASE("nobody is alone in an event in which he would have to ram others") {
     REQUIRE(play.Reach(ServerState::Start));
     CHECK(play.Events().CurrentEventId() != "mcr");
   }
-  SUBCASE("since the others left in the middle of it: it waits for a broken line, then ends and pays what he has") {
+  SUBCASE("the other player leaves during play: the event waits for him, then ends and pays the one who stayed") {
     engine::localization.Load("content/texts");
     EventPlay play("mcr", {"anna", "ben"}, 2, 100);
     auto& anna = play.Players[0]->Net;
@@ -287,7 +289,7 @@ TEST_CASE("nobody is alone in an event in which he would have to ram others") {
   }
 }
 
-TEST_CASE("scores are set or added, and never grow into the one that means delivered") {
+TEST_CASE("scores are set or added, and never reach the value that means 'delivered'") {
   EventPlay play("mcr");
   REQUIRE(play.Reach(ServerState::Start));
   const struct {
@@ -299,7 +301,7 @@ TEST_CASE("scores are set or added, and never grow into the one that means deliv
   }
 }
 
-TEST_CASE("a player hears his reward before the results; too few players hear why there is no play") {
+TEST_CASE("a player gets his reward before the results, and too few players are told why nothing begins") {
   EventPlay play("drf");
   using Heard = std::vector<std::string>;
   Heard heard;
@@ -318,8 +320,8 @@ TEST_CASE("a player hears his reward before the results; too few players hear wh
   REQUIRE(play.Reach(ServerState::Start));
 
   Heard expected = {"waiting", "start", "play", "100", "end", "waiting"};
-  SUBCASE("played to its end") {}
-  SUBCASE("the other one leaves during the countdown") {
+  SUBCASE("the event is played to its end") {}
+  SUBCASE("the other player leaves during the countdown") {
     play.Players[1]->Net.GameEventsUnregisterPlayerAsMember();
     expected = {"waiting", "start", "note", "end", "waiting"};
   }
@@ -328,7 +330,7 @@ TEST_CASE("a player hears his reward before the results; too few players hear wh
   CHECK(heard == expected);
 }
 
-TEST_CASE("the debug window shows a room's events, and may take them from any phase to any other") {
+TEST_CASE("the debug window shows a room's events, and can change to any phase from any other") {
   EventPlay play("tch");
   auto& window = Server::Debug::EventManagerDebugWindow::Create(play.Events());
   auto press = [&](const char* button = "") { return engine::DebugGuiProbe::Press(window, button); };

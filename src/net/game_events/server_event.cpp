@@ -38,7 +38,7 @@ void ServerBaseEvent::Initialize() {
   EventRemainingTime = EventDuration();
   m_SortedMembers.clear();
   for (const RegisteredMember& member : Context.RegisteredMembers())
-    for (const PlayerServerView* player : Context.CurrentRoom.Players)  // under the name that he has now
+    for (const PlayerServerView* player : Context.CurrentRoom.Players)  // with the name that he has now
       if (player->UserId == member.UserId)
         m_SortedMembers.push_back({{player->UserId, player->Name()}, true, player->ClientId});
   m_RewardCalculator = CreateRewardCalculator();
@@ -89,7 +89,8 @@ bool ServerBaseEvent::SetScore(EventMemberServer& member, int32_t score) {
   return true;
 }
 
-// They lie 90 m apart. A bad line may hold reports back and bring many at once, but none early.
+// Limits how fast a player can reach targets or packages, which lie 90 m apart. A bad connection may deliver several
+// reports at once, but none too early.
 bool ServerBaseEvent::Reach(EventMemberServer& member) const {
   constexpr int atOnce = 5, secondsForEach = 3;
   if (member.Reached >= atOnce + (EventDuration() - EventRemainingTime) / secondsForEach) return false;

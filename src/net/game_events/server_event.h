@@ -20,7 +20,7 @@ using Common::GameEvents::EventSetup;
 using Common::GameEvents::ValueMap;
 
 struct EventMemberServer : Common::GameEvents::EventMember {
-  bool IsAlive = true;  // false once he has left: his place and its prize are another's
+  bool IsAlive = true;  // false once he has left: the next player gets his place and prize
   ConnectionId Connection{};
   int Reached = 0;  // of the things that lie around the level
 
@@ -72,7 +72,7 @@ class ServerBaseEvent : public Common::GameEvents::IEvent {
   virtual void UpdateEvent() { CalculateTimer(); }
   virtual void EndEvent();  // the final ranking, and the rewards
 
-  // What members report. True when it changed something.
+  // Takes a member's report. Returns true if it changed something.
   virtual bool SetClientData(const std::string& userId, const ValueMap& payload);
   virtual bool SetClientCmd(const std::string& userId, EventClientCmdFlags flag, const Value& value) { return false; }
   void SetAliveMember(std::string_view userId, bool isAlive);
@@ -91,7 +91,7 @@ class ServerBaseEvent : public Common::GameEvents::IEvent {
   bool IsRunning() const { return IsActive && !IsFinished; }
   bool AddScore(EventMemberServer& member, int32_t score);
   bool SetScore(EventMemberServer& member, int32_t score);
-  bool Reach(EventMemberServer& member) const;  // one more thing; false: no car gets to so many so soon
+  bool Reach(EventMemberServer& member) const;  // counts one more; false: no car is that fast
   void SetCustomFlagValue(EventCustomDataFlags flag, Value value) { CustomEventData[uint8_t(flag)] = std::move(value); }
   virtual std::unique_ptr<IEventRewardCalculator> CreateRewardCalculator() const;
 

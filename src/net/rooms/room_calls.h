@@ -1,5 +1,5 @@
 #pragma once
-// What both ends of the room layer know: the calls between them, and how a player is named in a room.
+// The calls between the client's and the server's room layer, and the id that a player has in rooms.
 #include "engine/net/network.h"
 #include "net/wire/network_constants.h"
 #include "net/wire/network_logger.h"
@@ -8,7 +8,7 @@
 
 namespace Drav::Multiplayer::Common {
 
-// Each carries a transfer: the values behind it.
+// Each call carries a transfer with the values that its comment lists.
 enum class RoomCall : engine::CallId {
   ReceiveCommandsFromClientRPC = 1,  // a batch of commands
   ReceiveCommandFromServerRPC,       // a batch of commands

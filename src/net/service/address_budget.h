@@ -1,6 +1,6 @@
 #pragma once
-// What the players of one address may use up together, such as room on the disk. New names are free, new addresses
-// aren't.
+// The amount of something, such as room on the disk, that all players of one address may use up together. It counts by
+// address, because anybody can make new players for free.
 #include <map>
 #include <string>
 

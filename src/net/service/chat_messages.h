@@ -1,6 +1,6 @@
 #pragma once
-// What client and chat server say to each other: one JSON object a websocket text frame, the envelope, whose type tells
-// what its content is.
+// The messages between client and chat server. Each is a JSON object in a websocket text frame: an envelope, whose type
+// tells what its content is.
 #include <map>
 #include <optional>
 #include <stdexcept>
@@ -74,10 +74,10 @@ ENUM(Status, SUCCESS, ERROR)
 enum class UserRole : int32_t { PLAYER };
 ENUM(UserRole, PLAYER)
 
-// Everything is written, and enumerations by name.
+// The wire format writes every member, also those at their default, and enumerations by name.
 inline constexpr engine::Format WireFormat{.Omit = engine::Omit::Nothing, .EnumNames = true};
 
-// What is done once more whenever it is asked.
+// True for requests that would take effect again if a client repeated them.
 constexpr bool CountsEachTime(TypeMessage type) {
   using enum TypeMessage;
   return type == MSG || type == MSG_PRIVATE || type == CLAN_ADD_XP || type == CLAN_CREATE;
@@ -125,14 +125,14 @@ struct UserUpdateModel {
   std::vector<std::string> InvalidSymbols;
 };
 
-// A game that comes with "question=TEXT" in its address hears first, by WHO_IS_THERE, which chat this is. Then it logs
-// in: by LOGIN, with the login that this chat gave it, or without one as somebody new.
+// If the game connects with "question=TEXT" in the address, the chat first sends this in WHO_IS_THERE, to prove which
+// chat it is. Then the game sends LOGIN, with the login that this chat gave it, or with none for a new player.
 struct ChatIdentity {
   CLASS(ChatIdentity, void)
   std::string Answer;   // to that question; engine::WhoAnswered tells the chat's id
   std::string KnownAs;  // the external id of the player whose login's fingerprint stood in the address as "known"
-  // Also lines, reports, gifts and whom to ignore: earlier chats are silent about these. And whoever asks again by the
-  // same id what CountsEachTime gets the answer that he missed.
+  // The chat answers every request. Earlier chats don't answer lines, reports, gifts and changes of the ignored. When a
+  // game repeats a request of CountsEachTime under the same id, it gets the answer that it missed.
   bool AnswersAll = false;
 };
 
@@ -146,7 +146,7 @@ struct UserModel {  // the player as a chat user
   std::string GlobalRoomId;
 };
 
-// Whether the chat has called somebody new so itself, as he hasn't told it a name yet.
+// True if the chat itself made up this name, for a new player who has no name yet.
 bool IsGivenName(const std::string& name, const std::string& extId);
 
 struct UserLocation {

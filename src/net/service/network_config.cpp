@@ -25,7 +25,7 @@ DESCRIBE(NetwotkConfig) {
 }
 
 NetwotkConfig& NetwotkConfig::Current() {
-  constexpr const char* ofOperator = "NetworkConfig";  // who may give one
+  constexpr const char* ofOperator = "NetworkConfig";  // the asset, which an operator may add to the content
   if (engine::content.Has(ofOperator))
     if (auto* config = engine::content.Find<NetwotkConfig>(ofOperator)) return *config;
   static NetwotkConfig ofSettings;
@@ -43,7 +43,7 @@ void NetwotkConfig::ReadSettings() {
   m_ChatApiServerInternalEndpoint = options.Text("chat-api");
   if (m_ChatApiServerInternalEndpoint.empty())
     m_ChatApiServerInternalEndpoint = fmt::format("http://127.0.0.1:{}", options.Number("chat-port") + 1);
-  if (IsServer) {  // no setting of the game, with which it may share a file, moves it to another database
+  if (IsServer) {  // the game's settings may stand in the same file, and mustn't change the database
     m_UseDevelopmentRegion = options.Flag("development");
     m_UseLocalHostServer = false;
     return;
@@ -127,7 +127,7 @@ std::string NetwotkConfig::GetDbAuthMechanism() const {
   throw std::out_of_range("m_AuthMechanism");
 }
 
-// So that a password with "@" or "/" in it can't change where the address leads.
+// A password may hold "@" or "/". Without this they would change the host in the address.
 static std::string PercentEncoded(std::string_view text) {
   std::string encoded;
   for (size_t i = 0; i < text.size(); ++i) {

@@ -13,8 +13,9 @@ ENUM(AuthMechanism, None, ScramSha1)
 class NetwotkConfig : public engine::Asset {
   CLASS(NetwotkConfig, engine::Asset)
  public:
-  // The asset "NetworkConfig", where content has one. Else the program's settings say it all: a server uses the names
-  // of a release, and the game plays in the region that they name, else in the listed ones, else on this machine.
+  // Returns the asset "NetworkConfig" if content has one, or else a configuration made from the program's settings.
+  // With these, a server uses the names of a release. The game plays in the region that the settings name; without one,
+  // in the listed regions; without those, on this machine.
   static NetwotkConfig& Current();
   void ReadSettings();                                          // anew
   void OfferRegions(std::vector<ConnectionRegionData> listed);  // those of the remote settings; an asset has its own

@@ -1,10 +1,10 @@
 #pragma once
-// Reads what a service has sent, for those who tell in their own words what was wrong with it.
+// Reads JSON from a service, and gives the fault as a text, so that the caller can log it in its own words.
 #include "engine/types/document.h"
 
 namespace Drav {
 
-// For a stranger's text, before it is parsed. It may count too many, but never too few.
+// Checks a stranger's text before it is parsed. It may count too many values, but never too few.
 inline bool HasAtMostValues(std::string_view json, size_t most) {
   size_t values = 1;
   bool mayBeText = true, isText = false;

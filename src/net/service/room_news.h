@@ -1,6 +1,6 @@
 #pragma once
-// What the game server tells the chat of its rooms, which the chat's rooms of the same id follow. Players are named by
-// the fingerprint of their chat login, which is their id in rooms, too.
+// The game server sends these records about its rooms to the chat, and the chat's rooms of the same id follow them.
+// Players are named by the fingerprint of their chat login, which is their id in rooms, too.
 #include <map>
 #include <string>
 #include <vector>
@@ -9,7 +9,7 @@
 
 namespace Drav {
 
-struct PlayerNames {  // as his game gives them; the chat answers with those that are his
+struct PlayerNames {  // the names that his game claims; the chat answers with his real ones
   CLASS(PlayerNames, void)
   std::string Id, ExtId, Name, Decorated;
   bool operator==(const PlayerNames&) const = default;
@@ -25,7 +25,7 @@ struct RoomNews {
   std::vector<PlayerNames> NewNames;      // that the chat has yet to look at
 };
 
-struct KickRequest {  // and what a host says in the chat
+struct KickRequest {  // the chat sends it when a host removes a player
   CLASS(KickRequest, void)
   std::string Room, By, Whom;
 };

@@ -1,5 +1,5 @@
 #pragma once
-// What clients send to the service's routes, beside the records of the saves (records/save_records.h).
+// The records that clients send to the service. Those of the saves stand in records/save_records.h.
 #include "engine/types/type.h"
 
 namespace Drav::ServiceServer {
@@ -9,7 +9,7 @@ struct CTAddScoreRequest {  // "/ctaddscore"
   std::string ClanId, EventId;
   int32_t Score = 0;
   std::string ExtId;  // who scored: it only counts if the clan lists him
-  std::string Id;     // by which the same points count once, however often they are sent; "" from older games
+  std::string Id;     // the same points count once, however often they are sent; "" from older games
   bool IsValid() const { return !ClanId.empty() && !EventId.empty() && Score > 0 && Id.size() <= 64; }
 };
 

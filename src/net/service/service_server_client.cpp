@@ -16,7 +16,7 @@ void LogReadFault(std::string_view log, const Response& response, std::string_vi
   NetworkLogger::LogError(fmt::format(fmt::runtime(log), int(response.Result), response.Text, fault));
 }
 
-// A server that is away is asked again and again: the log says so once.
+// The game keeps asking a server that is away, but logs the failure only once.
 static void LogFailure(std::string fault) {
   static std::string s_LastFault;
   if (std::exchange(s_LastFault, fault) != fault && !fault.empty()) NetworkLogger::LogError(fault);

@@ -18,7 +18,7 @@ struct Response {
   std::string Text;
   RequestResult Result = RequestResult::InProgress;
   bool IsUnknownPath = false;  // the server is of another version
-  bool IsRefused = false;      // or doesn't take the request, however often it is sent
+  bool IsRefused = false;      // the server won't take the request, however often it is sent
   bool IsSuccess() const { return Result == RequestResult::Success; }
 };
 

@@ -1,6 +1,6 @@
 #pragma once
-// Which of two builds is the newer one. ./run writes it beside the programs: the date of the last change in the
-// checkout that they were built from.
+// The build's version, by which the newer one of two builds is known. It is the date of the last change in the source.
+// ./run writes it beside the programs.
 #include <cstdint>
 
 namespace Drav {

@@ -1,5 +1,5 @@
 #pragma once
-// How much somebody may cause: a store that fills up by itself. It bears bursts, but no flood.
+// An allowance that is used up by taking from it, and fills up again with time. So it allows bursts, but no flood.
 #include <algorithm>
 
 namespace Drav::Multiplayer::Common {

@@ -38,10 +38,10 @@ class BinarySerializer {
   // values it holds. They begin at offset 4.
   static size_t Unpack(std::span<const uint8_t> packet, Bytes& body, ReadBudget& budget);
 
-  // What reading this value would cost its receiver; none when that is more than this budget.
+  // Returns the memory that a receiver needs to read this value; nothing if that is more than the budget.
   static std::optional<size_t> CostOf(const Value& value, ReadBudget most);
 
-  // For packets whose body somebody else writes. Compressing is left to whoever sends it, on any thread.
+  // Begins a packet whose body the caller writes. The sender may compress it later, on any thread.
   static void WriteHeader(BinaryWriter& writer);
   static Bytes Compressed(std::span<const uint8_t> packet);  // the same packet when its body is short
 

@@ -169,13 +169,13 @@ TEST_CASE("every type has its own bytes") {
   CHECK(Image(std::vector<EventSetup>(1)).starts_with("B5 01 00 00 00 95"));
   CHECK(Image(std::vector<Network::Common::Clans::Tournaments::ClanEntry>(1)).starts_with("FF 01 00 00 00 B3"));
 
-  // What isn't sent comes back at its default.
+  // Fields that aren't sent come back with their default values.
   CHECK(Again(decal).As<Kelto::LiveryCreatorSystem::DecalData>().hitLocalPointX == 0);
   CHECK(Again(std::string(200, 'x')).As<std::string>() == std::string(200, 'x'));
   CHECK(Image(std::string(200, 'x')).starts_with("07 C8 01 78"));
 }
 
-TEST_CASE("records that are missing say so in their own way") {
+TEST_CASE("each type of record has its own mark for a missing one") {
   RegisterGameTypes();
   auto missing = [](uint8_t id) {
     BinaryWriter writer;

@@ -16,7 +16,7 @@ static_assert(std::endian::native == std::endian::little, "values are copied to 
 
 using Bytes = std::vector<uint8_t>;
 
-// What is wrong with a packet or with a value that should be written.
+// Thrown for a damaged packet, and for a value that can't be written.
 struct WireError : std::runtime_error {
   using std::runtime_error::runtime_error;
 };
@@ -135,15 +135,15 @@ class BinaryWriter {
   uint8_t *m_At = nullptr, *m_End = nullptr;
 };
 
-// What reading may still bring into memory, nested packets included. The time that it takes grows with that, so
-// whoever hands one to a reader learns from it what the packet cost, also when it failed.
+// The memory that a reader may still use, nested packets included. The time for reading grows with the memory. So the
+// caller can see from the rest how much work a packet was, also when reading failed.
 struct ReadBudget {
   size_t Memory = 4 << 20;
   int Levels = 32;  // of values in values
 };
 
-// What a peer states is believed only as far as it can be true: a count needs that many bytes behind it, and memory is
-// spent before it is taken.
+// Doesn't trust the counts in a packet: at least as many bytes must follow, and the budget is charged before memory is
+// allocated.
 class BinaryReader {
  public:
   static constexpr int MaxTextKeys = 4096;

@@ -91,7 +91,7 @@ enum class DisconnectCause : uint8_t {
 ENUM(DisconnectCause, None, UnknownServerError, UnknownClientError, ServerTimeout, ClientTimeout, ServerDisconnected,
      ApplicationQuit, ConnectionAnotherDevice, Banned)
 
-// What a command carries, on its way out and after its arrival.
+// The content of a command, the same for commands to send and for received ones.
 struct CommandContent {
   Common::OpCode OpCode = Common::OpCode::None;
   NonAllocDictionary Payload;  // by PayloadFlag, in the order of the wire; empty means absent

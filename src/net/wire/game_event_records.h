@@ -1,5 +1,5 @@
 #pragma once
-// What client and server share about a room's timed events: their setup, members and props, and the flags that key
+// The records of a room's timed events, for client and server: their setup, members and props, and the flags that name
 // their values on the wire.
 #include <algorithm>
 

@@ -53,8 +53,8 @@ class TransferReader {
   int m_Position = 0;
 };
 
-// One end of the line on which batches travel. Whoever owns the connection sets the calls; the command peer of the
-// running side sets the receiver.
+// Sends and receives batches of commands at one end of a connection. The owner of the connection sets the functions
+// that send, and the command peer sets the one that receives.
 class CommandTransfer {
  public:
   static constexpr size_t MaxCommandsToServer = 20, MaxCommandsToClient = 255;

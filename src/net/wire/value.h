@@ -1,5 +1,5 @@
 #pragma once
-// A value whose type is known only at run time: what packets, command payloads and property tables are made of.
+// A value whose type is known only at run time. Packets, command payloads and property tables are made of these.
 // Numbers, vectors and enumerations lie inside the value; texts, arrays and records stand beside it, immutable and
 // shared by all copies.
 #include <algorithm>

@@ -1,4 +1,4 @@
-// What the client does with each command of the server.
+// Handles the commands that the server sends to the client.
 #include "net/rooms/client/networker.h"
 #include "net/rooms/client/text_provider.h"
 #include "net/wire/command_handlers.h"
@@ -47,7 +47,7 @@ void CmdRoomCreate(Networker& networker, const NetworkCommand& command) {
   if (!IsOk(*code)) NetworkLogger::LogError("[CmdRoomCreate] Failed, responceCode: {}", engine::EnumText(*code));
 }
 
-// What was the former room's alone goes with it.
+// Drops everything that belongs to the former room only: waiting commands, and the properties of the player's car.
 void LeaveBehind(Networker& networker) {
   networker.ClientNetworkPeer.DropIncoming();
   networker.Client->CurrentRoom.reset();

@@ -1,5 +1,5 @@
 #pragma once
-// What the client's side of the room layer tells the rest of the game. Each Networker has its own.
+// The events by which the client's room layer tells the rest of the game what happens. Each Networker has its own.
 #include "engine/core/event.h"
 #include "net/rooms/client/client_views.h"
 #include "net/wire/game_event_records.h"

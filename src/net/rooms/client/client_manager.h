@@ -1,6 +1,6 @@
 #pragma once
-// Where the client stands: connected or not, in which lobby and room, as whom, and which request is under way. That
-// decides which commands may leave and which answers are accepted.
+// The client's state: whether it is connected, its player, lobby and room, and the request that waits for an answer.
+// The state decides which commands the client may send, and which answers it accepts.
 #include "net/rooms/client/client_views.h"
 
 namespace Drav::Multiplayer::Client {
@@ -34,7 +34,7 @@ class ClientManager {  // made anew for each connection
   std::shared_ptr<LobbyClientView> CurrentLobby;
   std::shared_ptr<RoomClientView> CurrentRoom;
   PlayerPointer LocalPlayer;
-  // False: the room's commands wait, in both directions, until its level is there. Requests and their answers never do.
+  // False while the level loads: the room's commands wait, in both directions. Requests and their answers never wait.
   bool IsQueueRunning = true;
   bool RoomWaits() const { return InRoom() && !IsQueueRunning; }
   ServerResponse Joined;  // the last answer to a room's door; None: there is none yet

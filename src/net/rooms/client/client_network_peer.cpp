@@ -6,7 +6,7 @@
 
 namespace Drav::Multiplayer::Client {
 
-// Tells of something that happened to the things of a level. A game that loads the next level asks for them anew.
+// True for news about a level's objects. A game that loads a level asks for its objects anew, so it can drop these.
 static bool IsOfLevel(const NetworkCommand& command) {
   switch (command.OpCode) {
     case OpCode::RoomEventObjectInstantiate:
@@ -25,7 +25,8 @@ void ClientNetworkPeer::ReceiveIncomingCommands(std::span<const uint8_t> batch) 
                                      message.ToDebugString());
     NetworkCommand& command = m_CommandPool.Get(std::move(message), m_Networker.ServerTick());
     const bool roomWaits = m_Networker.Client && m_Networker.Client->RoomWaits();
-    const bool isReward = command.OpCode == OpCode::RoomReceiveReward_GE;  // for who may not see that level again
+    // The player may never come back to this level, so he is paid at once.
+    const bool isReward = command.OpCode == OpCode::RoomReceiveReward_GE;
     if (command.ExecuteImmediately() || ClientManager::IsRequest(command.OpCode) || (roomWaits && isReward))
       return ExecuteCommand(command);
     if (roomWaits && IsOfLevel(command)) return command.Release();  // a visit to the workshop may last an hour
@@ -41,7 +42,7 @@ template <class T> static const T* Find(const NetworkCommand& command, PayloadFl
   return value ? value->If<T>() : nullptr;
 }
 
-// Whose whole state a command tells. Nobody's: it tells what happened.
+// Returns the object, player or room whose whole state the command holds; "" if it tells of something that happened.
 static std::string SubjectOf(const NetworkCommand& command) {
   switch (command.OpCode) {
     case OpCode::RoomEventObjectStream: {
@@ -58,7 +59,8 @@ static std::string SubjectOf(const NetworkCommand& command) {
   }
 }
 
-// While the queue stands still, only the newest state is worth keeping. The one before came lately.
+// While the queue stands still, only the newest state of each subject is kept. The search begins at the end, because
+// the last state came not long ago.
 void ClientNetworkPeer::DropOlderState(const NetworkCommand& newest) {
   const std::string subject = SubjectOf(newest);
   const bool isOwn = m_Networker.Client && subject == m_Networker.Client->LocalPlayer->UserId;  // these come in parts

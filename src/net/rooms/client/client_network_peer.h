@@ -1,7 +1,6 @@
 #pragma once
-// The client's end of the command protocol: one queue of what is to leave and one of what arrived, and a function for
-// each request that a client can make. Requests are refused, with a line in the log, in a state that doesn't allow
-// them.
+// The client's end of the command protocol: a queue of commands to send, a queue of received ones, and a function for
+// each request. If the client's state doesn't allow a request, it is refused with a line in the log.
 #include <deque>
 
 #include "net/rooms/room_calls.h"
@@ -21,7 +20,7 @@ class ClientNetworkPeer {
   static void SetSendRate(int rate) { sendFrequency = PerThousand(rate); }
   static int SerializationRate() { return PerThousand(serializationFrequency); }
   static void SetSerializationRate(int rate) { serializationFrequency = PerThousand(rate); }
-  // At or below this scale of time, what arrived runs late in the frame and not in the physics steps.
+  // At or below this scale of time, received commands run late in the frame instead of in the physics steps.
   static inline float MinimalTimeScaleToDispatchInFixedUpdate = -1;
 
   explicit ClientNetworkPeer(Bootstrap::Networker& networker) : m_Networker(networker) {}

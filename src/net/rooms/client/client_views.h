@@ -59,8 +59,8 @@ class RoomClientView : public RoomInfo {
   bool IsFull() const { return PlayerCount >= MaxPlayers; }
   std::string HostUserId() const { return CustomProperties.GetPropertyOr<std::string>(Keys::ROOM_PROPERTIES_HOST); }
   std::vector<RoomObjectServerInfo> GetListRoomObjectsView() const;
-  // By the user id among the properties. The local player joins as the view that everybody holds. Nobody: no id, or
-  // already here (already gone).
+  // Both find the player by the user id among the properties. For the local player the room keeps the view that exists
+  // already. They return nobody if there is no id, or if he is already in the room (or already gone).
   PlayerPointer TryAddPlayerInRoom(const PropertyContainer& container, const PlayerPointer& localPlayer);
   PlayerPointer TryRemovePlayerFromRoom(const PropertyContainer& container);
   PlayerPointer TryGetPlayerByUserId(std::string_view userId) const;

@@ -64,8 +64,8 @@ class Networker : public engine::Living {
   Client::GameEvents::ClientGameEvents ClientGameEvents;
   Client::ClientNetworkEvents ClientNetworkEvents;
 
-  // True when it came true within that time and on this connection. Game time is for what comes of commands: they wait
-  // for physics steps, of which a game that stands has none.
+  // Waits until the test holds. False: the time is over, or the connection has ended. Use game time for the results of
+  // commands, because these run in physics steps, and a paused game has none.
   engine::Task<bool> Answered(std::function<bool()> test, double seconds, engine::Clock clock = engine::Clock::Real);
 
  private:
@@ -92,7 +92,7 @@ class Networker : public engine::Living {
   engine::Task<void> BecomeUsable();
 
   std::shared_ptr<engine::NetworkClient> m_Network;
-  std::vector<std::shared_ptr<void>> m_Retired;  // until the next frame: who disconnects may have been called by them
+  std::vector<std::shared_ptr<void>> m_Retired;  // kept until the next frame, as one of them may have called Disconect
   std::vector<std::shared_ptr<Question>> m_Questions;
   int m_Connection = 0;  // counts attempts and ends, so that waits know whether theirs still lasts
 };

@@ -22,7 +22,7 @@ LocalRoomSync::LocalRoomSync(Networker& networker)
     : m_Networker(networker), m_Room(networker.Client->CurrentRoom), m_OfServer(m_Room->CustomProperties.Properties()) {
   m_Connections += m_Room->CustomProperties.OnPropertiesChanged.Add([this](PropertyContainer& properties) {
     if (!m_Networker.IsConnected() || m_Networker.Client->CurrentRoom != m_Room) return;
-    Hashtables::PropertyMap own;  // what the others wrote meanwhile isn't his to send back
+    Hashtables::PropertyMap own;  // without the others' changes, which came from the server
     for (const auto& [key, value] : properties.Properties())
       if (const Value* known = m_OfServer.Find(key); !known || !known->IsSame(value)) own[key] = value;
     if (!own.Empty()) m_Networker.SendRoomProperies(own);
@@ -39,12 +39,12 @@ LocalRoomSync::LocalRoomSync(Networker& networker)
         if (!m_Networker.IsConnected() || m_Networker.Client->LocalPlayer->UserId == userId) return;
         PlayerPointer player = m_Room->TryGetPlayerByUserId(userId);
         if (!player) return;
-        player->SyncByProperties(properties, true, false);  // these are all that he has: what he dropped is missing
+        player->SyncByProperties(properties, true, false);  // the list is complete, so missing ones were removed
         m_Networker.ClientRoomEvents.OnRoomPlayerPropertiesChanged(*player);
       });
 }
 
-// What the server no longer has goes here too: else a member could heap up keys, which would all be sent back.
+// Also removes the properties that the server has dropped. Otherwise this client would send them all back.
 void LocalRoomSync::TakeOver(const PropertyContainer& properties) {
   Hashtables::PropertyMap changes = properties.Properties();
   for (const auto& [key, value] : std::exchange(m_OfServer, changes))

@@ -1,7 +1,7 @@
 #pragma once
 // Keeps the properties of the local player, of the other players and of the room in step with the server, from the
 // entry into a room until they are destroyed. Changes made here are sent; what the server sends is merged quietly, so
-// that nothing goes in circles. Of a room the server takes its players' scores only.
+// that nothing goes in circles. Of the room's properties, the server accepts only the players' scores.
 #include "net/rooms/client/networker.h"
 
 namespace Drav::Multiplayer::Client {

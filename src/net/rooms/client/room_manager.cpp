@@ -85,7 +85,7 @@ void RoomMamager::DestroyEarlierObject(const PlayerClientView& owner, const std:
 
 void RoomMamager::CmdClientRoomEventObjectDestroy(int32_t viewId) {
   if (View* view = TryGetRoomObjectViewByViewId(viewId)) return DestroyRoomObjectView(*view, true);
-  // The owner hears of it again, and who has just come hears of objects that he never had.
+  // This is no fault: the owner has destroyed the object already, and a player who has just come never had it.
   NETWORK_LOG("CmdClientRoomEventObjectDestroy, RoomObject ViewId:{} not found", viewId);
 }
 
@@ -136,11 +136,11 @@ void RoomMamager::ExecuteRpc(const RpcData& rpcData) {
   if (Extensions::IsBlank(rpcData.MethodName))
     return NetworkLogger::LogError("[ExecuteRpc], methodName IsNullOrWhiteSpace");
   View* view = TryGetRoomObjectViewByViewId(rpcData.ViewId);
-  // Calls that waited while the level loaded come before their objects.
+  // This is no fault: calls that waited while the level loaded run before their objects are made.
   if (!view) return NetworkLogger::Log("[ExecuteRpc], room object not found");
   auto result = NetworkRPC::Invoke(view->Object().Components(), rpcData.MethodName, rpcData.RpcParameters);
   if (result.Called == 1) return;
-  // And others come while the object's car is being built.
+  // This is no fault either: a call may come while the object's car is being built.
   if (result.Named == 0 && result.IsKnown) return NetworkLogger::Log("[ExecuteRpc], the object isn't complete yet");
   if (result.Named == 0)
     return NetworkLogger::LogError(

@@ -51,7 +51,7 @@ class RoomMamager {
   // Asks the server for an object that everybody in the room sees.
   engine::Task<ResponceInstantiateRoomObject> InstantiateRoomObjectAsync(ObjectSourceData data, engine::Vec3 position,
                                                                          engine::Quat rotation);
-  // What the server announces.
+  // Handles the server's news about the room's objects.
   void CmdClientRoomEventObjectInstantiate(const RoomObjectServerInfo& object);
   void CmdClientRoomEventObjectDestroy(int32_t viewId);
   void CmdClientRoomObjectStream(const std::vector<SerializeViewData>& viewData);

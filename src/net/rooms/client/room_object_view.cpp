@@ -24,7 +24,7 @@ void RoomObjectView::DestroyRoomObject() {
 }
 void RoomObjectView::OnDestroy() { OnDestroyObject(*this); }
 
-// The stream has no marks between the components, so one that is gone would shift the values of all others.
+// Stops if a component is gone. The stream has no marks between components, so the values of the others would shift.
 bool RoomObjectView::Exchange(Common::NetworkStream& stream, size_t count) {
   std::vector<INetworkSerialize*> parts;
   for (auto& component : ObservedComponents) {

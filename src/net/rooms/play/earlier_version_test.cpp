@@ -1,5 +1,6 @@
-// Players and operators update when they like. So today's games meet rooms of an earlier version, and its games today's
-// rooms: one in which no room had a host, members kept the scores, and the server only passed them on.
+// Players and operators update at different times. So today's game must work with a server of an earlier version, and
+// the earlier game with today's server. In that version rooms had no host, and the server only passed on the scores,
+// which the members kept.
 #include <doctest/doctest.h>
 
 #include "engine/core/log.h"
@@ -64,7 +65,7 @@ struct VersionPlay : Playground {
   }
 };
 
-// The server's end, reduced to one lobby and what it said.
+// A server of the earlier version, with one lobby and only the messages that the test needs.
 class EarlierRooms {
  public:
   explicit EarlierRooms(std::unique_ptr<engine::ServerTransport> transport) : m_Net(std::move(transport)) {
@@ -223,7 +224,7 @@ TEST_CASE("today's games play in rooms of an earlier version") {
   CHECK(play.Enter(anna, "next"));
 }
 
-// The game's end: it sent these commands, and read those.
+// A game of the earlier version, with only the commands that the test needs.
 struct EarlierGamePlay : VersionPlay {
   EarlierGamePlay() {
     Old.OnCommand = [this](CommandMessage command) { m_Heard[command.OpCode] = std::move(command); };
@@ -270,7 +271,7 @@ TEST_CASE("a game of an earlier version plays in today's rooms") {
         anna.UserId());
   CHECK(play.Hear(OpCode::RoomEventObjectStream).HasFlag(PayloadFlag::RoomObjectData));
 
-  // It sent back all that it had read of the room, with its player's score among it.
+  // The earlier game sent back all properties of the room, with its player's score among them.
   auto room = joined.GetFlagValue<PropertyContainer>(PayloadFlag::RoomProperties);
   room.SetProperty(s_Board, LeaderboardTable(s_Board, SortType::Descending, 30, {{oldId, "old", 500}}));
   old.Send(old.InRoom(OpCode::RoomEventPropertiesChanged, PayloadFlag::RoomProperties, room));

@@ -1,4 +1,4 @@
-// What a client who keeps to no rule can do to the others, and that an honest one never notices a limit.
+// Tests that a client which breaks the rules can't harm the others, and that an honest one never meets a limit.
 #include <doctest/doctest.h>
 
 #include "engine/core/log.h"
@@ -49,7 +49,7 @@ std::string Noise(engine::Random& random, size_t length) {  // which can't be co
   return text;
 }
 
-TEST_CASE("whoever makes the server send too much has to go after a few lines in the log, however little he sends") {
+TEST_CASE("a client that makes the server send too much is disconnected, and doesn't fill the log") {
   const struct {
     const char* Kind;
     int Times;
@@ -121,7 +121,7 @@ TEST_CASE("whatever its members put into a room, the next player can enter it") 
   }
 }
 
-TEST_CASE("who leaves and comes back costs the others no more than who stays") {
+TEST_CASE("a player who leaves and comes back all the time costs the others no more than one who stays") {
   HostilePlay play;
   play.Network.From = "10.0.0.1";
   BareClient& maker = play.AddStranger();
@@ -166,7 +166,7 @@ TEST_CASE("who leaves and comes back costs the others no more than who stays") {
   for (int player = 0; player < 3; ++player) CHECK(visit(20));
 }
 
-TEST_CASE("neighbours who send much at once and take turns in a room throw nobody out, nor hide one who drives there") {
+TEST_CASE("players of one address who flood a room in turns get nobody disconnected, and hide no honest neighbour") {
   HostilePlay play;
   play.Network.From = "10.0.0.1";
   BareClient& anna = play.AddStranger();
@@ -229,8 +229,7 @@ TEST_CASE("neighbours who send much at once and take turns in a room throw nobod
   CHECK(honest.IsConnected());
 }
 
-TEST_CASE(
-    "who has neighbours that use up what one address may send a room gets in, and his next car looks as it should") {
+TEST_CASE("a player can enter and show his new car although others at his address have used up their allowance") {
   HostilePlay play;
   play.Network.From = "10.0.0.1";
   BareClient& anna = play.AddStranger();
@@ -273,7 +272,7 @@ TEST_CASE(
   CHECK(looks == std::vector{1, 2});
 }
 
-TEST_CASE("rooms that come and go all the time cost who looks at their list little of his line") {
+TEST_CASE("a list of rooms that changes all the time takes little of a player's bandwidth") {
   HostilePlay play;
   BareClient& anna = play.AddStranger();
   anna.Send(anna.JoinLobby());
@@ -305,7 +304,7 @@ TEST_CASE("rooms that come and go all the time cost who looks at their list litt
   CHECK(sentWithin(0.05) > 0);
 }
 
-TEST_CASE("rooms that nobody plays in are few, small and soon gone, and the list always shows those with players") {
+TEST_CASE("empty rooms are few, small and soon gone, and the list always shows the rooms with players") {
   HostilePlay play;
   play.AddInRoom("anna");
   RoomOptions options = UsualRoom("padded");
@@ -353,7 +352,7 @@ TEST_CASE("rooms that nobody plays in are few, small and soon gone, and the list
   play.Run(40);
   CHECK(play.ServerRooms() == 2);
 
-  // Where there are more than a list holds, the full ones are left out.
+  // If there are more rooms than a list holds, the full ones are left out.
   auto& lobby = *play.Server->LobbyController.Lobbies().front();
   for (int i = 0; i < 2000; ++i) lobby.AddRoom(UsualRoom(fmt::format("{:032}", i))).MaxPlayers = 0;
   lobby.AddRoom(UsualRoom("free"));
@@ -362,7 +361,7 @@ TEST_CASE("rooms that nobody plays in are few, small and soon gone, and the list
   CHECK(isListed("free"));
 }
 
-TEST_CASE("a family whose line stands still for as long as it may meets no limit, and the others miss nothing") {
+TEST_CASE("five drivers behind one stalled connection meet no limit, and the others miss nothing") {
   HostilePlay play;
   play.AddInRoom("anna").Net.Client->IsQueueRunning = false;
   play.Log.Lines.clear();

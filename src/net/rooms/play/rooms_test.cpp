@@ -18,7 +18,7 @@ using Client::RoomObjectView;
 using Client::RPCTarget;
 using std::string;
 
-// A car reduced to what rooms see of it.
+// A car with only the parts that matter to a room.
 enum class Gear : int32_t { Neutral, First };
 class TestCar : public engine::Component, public Common::Rooms::INetworkSerialize {
   CLASS(TestCar, engine::Component)
@@ -139,7 +139,7 @@ TEST_CASE("the queue lets one player in after another, until the room is full") 
   CHECK(play.ServerRoom("a")->Players.size() + play.ServerRoom("b")->Players.size() == 3);
 }
 
-TEST_CASE("a player's properties: what he drops is gone for the others, and he harms nobody with the rest") {
+TEST_CASE("a property that a player removes is gone for the others, and no property can harm them") {
   RoomPlay play;
   Player &anna = play.AddInRoom("anna"), &ben = play.AddInRoom("ben");
   PropertyContainer& own = anna.Net.Client->LocalPlayer->CustomProperties;
@@ -151,7 +151,7 @@ TEST_CASE("a player's properties: what he drops is gone for the others, and he h
   play.Step(0.2);
   CHECK(!seen.ContainsProperty("vi"));
 
-  // Those who wait at the door together don't share an external id either.
+  // Two players who wait to enter at the same time can't get the same external id either.
   Player* waiting[3];
   for (int i = 0; i < 3; ++i) waiting[i] = &play.AddInLobby(fmt::format("p{}", i));
   for (Player* player : waiting) {
@@ -163,7 +163,7 @@ TEST_CASE("a player's properties: what he drops is gone for the others, and he h
   CHECK(std::ranges::count(anna.Net.Client->CurrentRoom->Players, "the administrator's",
                            [](auto& player) { return player->ExtId; }) == 1);
 
-  // The server keeps only as many values in values as it can tell to the next player who enters.
+  // The server keeps nested values only as deep as it can send them to the next player who enters.
   Value nested = 1;
   for (int depth = 0; depth < Nox::Serialization::ReadBudget().Levels; ++depth) {
     own.SetProperty("deep", nested = std::vector<Value>{nested});
@@ -172,7 +172,7 @@ TEST_CASE("a player's properties: what he drops is gone for the others, and he h
   CHECK(seen.ContainsProperty("deep"));
   CHECK(play.Enter(play.AddInLobby("late"), "room"));
 
-  // What he enters with is added to what he had.
+  // The properties with which a player enters are added to those that the server has.
   Player& back = *waiting[0];
   back.Net.Client->LocalPlayer->CustomProperties.SetProperty("kept", 1);
   play.Result(back.Net.LeaveRoomAsync());
@@ -215,7 +215,7 @@ TEST_CASE("the server keeps a room's scores: each player's own, under his name, 
   write(anna, drift, anna.UserId(), 500);
   write(ben, drift, ben.UserId(), 700);
   CHECK(shown(drift) == "nick-ben 700, nick-anna 500, | nick-ben 700, nick-anna 500, | ");
-  // A worse one doesn't count, another's row neither, and no other key.
+  // A worse score doesn't count, and a player can write neither another one's row nor another property.
   write(anna, drift, anna.UserId(), 400);
   write(ben, drift, anna.UserId(), 9000);
   ben.Net.SendRoomProperies(PropertyContainer({{"m", "moon"}, {"k", 1}, {"host", ben.UserId()}, {"ro", "mine"}}));
@@ -242,7 +242,7 @@ TEST_CASE("the server keeps a room's scores: each player's own, under his name, 
     CHECK(row.Username == (row.UserId == anna.UserId() ? "nick-anna" : "Player " + row.UserId.substr(0, 4)));
 }
 
-TEST_CASE("while the game stands, no car runs out of time, but whoever waits for the server in vain learns it") {
+TEST_CASE("a paused game waits for its car without a time-out, but a request without an answer still ends") {
   RoomPlay play;
   Player &anna = play.AddInRoom("anna"), &ben = play.AddInLobby("ben"), &cleo = play.AddInLobby("cleo");
   auto car = anna.Net.InstantiateRoomObjectAsync({"car", "test/car", Common::SourcePathType::Resources}, {}, {});
@@ -281,14 +281,14 @@ TEST_CASE("objects: late joiners, state, remote calls, and what others may not d
   play.Step(0.3);
   CHECK(CopyOf(*car, ben)->Place == engine::Vec3{5, 0, 7});
 
-  // With another version of the game Anna has a part that Ben doesn't know. He sees the rest, and reads of it once.
+  // Anna's car has a part that Ben's version of the game doesn't know. He sees the rest, and his log says so once.
   car->View().ObservedComponents.push_back(car);
   auto notes = [&] {
     return std::ranges::count_if(play.Log.Lines, [](auto& line) { return line.find("another version") != line.npos; });
   };
   for (car->Place.x = 6; car->Place.x < 9; ++car->Place.x) play.Step(0.3);
   CHECK(CopyOf(*car, ben)->Place.x == 8);
-  CHECK(notes() == 2);  // and so does who came late
+  CHECK(notes() == 2);  // one each for Ben and the player who came late
   car->View().ObservedComponents.pop_back();
   car->Place.x = 5;
   play.Step(0.3);
@@ -337,7 +337,7 @@ TEST_CASE("objects: late joiners, state, remote calls, and what others may not d
   CHECK(engine::world.ObjectCount() == 0);
 }
 
-TEST_CASE("everybody knows the same host, whoever comes and goes, and only he removes somebody") {
+TEST_CASE("all players see the same host while others come and go, and only the host can remove a player") {
   RoomPlay play;
   Player &early = play.AddInLobby("early"), &maker = play.AddInLobby("maker");
   play.Result(maker.Net.CreateRoomAsync(play.Room("room")));
@@ -387,7 +387,7 @@ TEST_CASE("everybody knows the same host, whoever comes and goes, and only he re
   CHECK(host() == maker.UserId());
 }
 
-TEST_CASE("who has the room of another removes pests, but doesn't keep out its maker") {
+TEST_CASE("the host who stands in for a room's maker can remove players, but not keep out the maker") {
   RoomPlay play;
   Player &maker = play.AddInRoom("maker"), &heir = play.AddInRoom("heir");
   Player &pest = play.AddInRoom("pest"), &rude = play.AddInRoom("rude");
@@ -408,7 +408,7 @@ TEST_CASE("who has the room of another removes pests, but doesn't keep out its m
   CHECK(removes(maker, heir));
 }
 
-TEST_CASE("a player keeps his room until another takes him, also while he is in the workshop") {
+TEST_CASE("a player stays in his room until another room lets him in, also while he is in the workshop") {
   RoomPlay play;
   Player &anna = play.AddInRoom("anna", "hers"), &ben = play.AddInRoom("ben", "his");
   Player& neighbour = play.AddInRoom("neighbour", "hers");
@@ -488,7 +488,7 @@ TEST_CASE("the host goes, somebody drops out and returns, and one player has two
   CHECK(cause == DisconnectCause::ConnectionAnotherDevice);
   CHECK(play.ServerRoom()->Players.size() == 1);
 
-  // Somebody who only knows the player's id, as all in his room do, gets nowhere.
+  // A thief who only knows the player's id, as all in his room do, can't log in with it.
   Player& thief = play.Add("thief");
   Common::ConnectionOptions options = thief.Options();
   options.UserId = host.UserId();
@@ -497,7 +497,7 @@ TEST_CASE("the host goes, somebody drops out and returns, and one player has two
   CHECK(host.InRoom());
 }
 
-TEST_CASE("whom the operator keeps out, by id or by address, has to leave and isn't let in again") {
+TEST_CASE("a player whom the operator bans, by id or by address, is disconnected and can't come back") {
   for (bool byAddress : {false, true}) {
     CAPTURE(byAddress);
     Playground play;
@@ -601,7 +601,7 @@ TEST_CASE("queues keep their limits and stand still when told") {
     CHECK(anna.Net.ClientNetworkPeer.Outgoing() <= left + 5);  // her car's states stand in the same queue
   }
 
-  // In a paused game commands wait, but of the other car only its newest place.
+  // In a paused game commands wait. Of the other car's places, only the newest one is kept.
   engine::loop.Time.Scale = 0;
   for (int i = 0; i < 20; ++i) {
     car->Place = {float(i), 0, 0};
@@ -615,8 +615,9 @@ TEST_CASE("queues keep their limits and stand still when told") {
   CHECK(CopyOf(*car, ben)->Place.x == 19);
   CHECK(CopyOf(*car, ben)->Log == "reset ");
 
-  // A level that begins asks for all objects anew, so what happens to them meanwhile isn't kept, nor done to the new
-  // ones what was left over. Of a player, what was so last is enough: a visit to the workshop may last an hour.
+  // A new level asks for all objects anew. So commands about objects aren't kept while it loads, and earlier ones don't
+  // reach the new objects. Of a player's properties, only the newest are kept: a visit to the workshop may last an
+  // hour.
   engine::loop.Time.Scale = 0;
   car->View().RPC("Reset", RPCTarget::Others);
   play.Step(0.2);
@@ -639,7 +640,7 @@ TEST_CASE("queues keep their limits and stand still when told") {
   CHECK(seen->CustomProperties.GetPropertyOr<string>("vi") == "her car 19");
 }
 
-TEST_CASE("the same over real sockets") {
+TEST_CASE("players create, join and see a room over real sockets") {
   engine::LogCapture log;
   string error;
   uint16_t port = 0;
@@ -714,13 +715,13 @@ TEST_CASE("the server survives nonsense") {
   CHECK(anna.Others() <= 1);
 }
 
-TEST_CASE("what one player may cost the server and the others") {
+TEST_CASE("one player can't fill the server's memory or disturb the others") {
   RoomPlay play;
   Player &anna = play.AddInRoom("anna"), &ben = play.AddInRoom("ben");
   TestCar* car = Spawn(play, ben);
   REQUIRE(car);
 
-  // Objects that are gone leave nothing behind for those who join later, whatever their owner says.
+  // Destroyed objects leave nothing behind for players who join later, even if the owner doesn't name their keys.
   for (int i = 0; i < 20; ++i) {
     string key = fmt::format("key {}", i);
     auto made =
@@ -732,7 +733,7 @@ TEST_CASE("what one player may cost the server and the others") {
   CHECK(play.ServerRoom()->GetAllBufferedCommands(*play.ServerRoom()->Players[0]).empty());
   CHECK(!Spawn(play, ben, string(200, 'x')));
 
-  // He has one car, however many he asks for.
+  // A player has only one car, however many he asks for.
   for (int i = 0; i < 5; ++i) car = Spawn(play, ben);
   play.Step(0.2);
   REQUIRE(car);
@@ -740,7 +741,7 @@ TEST_CASE("what one player may cost the server and the others") {
   CHECK(play.ServerRoom()->RoomObjectsInfo.size() == 1);
   CHECK(engine::world.ObjectCount() == 2);
 
-  // A flood costs the one who sends it his place, and the others nothing.
+  // A player who floods the server is disconnected, and the others notice nothing.
   string packsWell(7000, 'x');
   for (int i = 0; i < 60; ++i) car->View().RPC("Hit", RPCTarget::Others, {packsWell, 1.0f});
   play.Step(2);
@@ -762,7 +763,7 @@ TEST_CASE("what one player may cost the server and the others") {
   CHECK(play.Server->LobbyController.Lobbies().size() < 5);
 }
 
-TEST_CASE("200 players come, drive, go and drop out at random, and nothing is left of them") {
+TEST_CASE("200 players come, drive, leave and lose their connection at random, and nothing is left of them") {
   RoomPlay play;
   play.Network.Delay = 0.04;
   play.Network.Jitter = 0.03;

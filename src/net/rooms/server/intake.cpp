@@ -8,7 +8,8 @@ Intake::Intake(engine::NetworkServer& network) : m_Network(network) {
   network.OnConnected.Add([this](ConnectionId client) { m_Clients[client].Address = m_Network.AddressOf(client); });
   network.OnDisconnected.Add(
       [this](ConnectionId client, const std::string&) { m_Queue.Add(AddressOf(client), client, {}); });
-  for (int call = 0; call <= UINT8_MAX; ++call)  // calls that nobody serves wait, too, as each is a line in the log
+  // Unknown calls wait in the same queue, because each of them writes a line in the log.
+  for (int call = 0; call <= UINT8_MAX; ++call)
     network.On(engine::CallId(call), [this, call](ConnectionId client, engine::Bytes content) {
       Add(client, engine::CallId(call), std::move(content));
     });

@@ -21,8 +21,8 @@ class Intake {
 
   engine::Event<ConnectionId> OnGone;                // comes after the client's last call
   std::string AddressOf(ConnectionId client) const;  // also of one who has gone while his last calls wait
-  // The server sends this much at his word, to himself or to each of the others in his room. False: it is too much, and
-  // he is disconnected.
+  // Charges the client for data that the server sends because of him, to himself or to each of the others in his room.
+  // False: it is too much, and he is disconnected.
   bool Charge(ConnectionId client, size_t cost);
 
  private:

@@ -24,7 +24,7 @@ class LobbyMamager {
 
   void PlayerDisconnectHandler(ConnectionId connection);
   void DisconnectBanned();
-  // For a new room the oldest empty one goes, if its maker's address has too many of them, or all together.
+  // Removes the oldest empty room if there are too many, from the new room's address or in all.
   void MakeWayForRoom(const std::string& makersAddress);
   void Update();
   void SendRoomLists();

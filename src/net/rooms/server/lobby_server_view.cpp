@@ -89,8 +89,8 @@ const EncodedCommand& LobbyServerView::RoomList() {
   return m_List;
 }
 
-// Everybody gets the whole list, so it is packed once for all, and comes the more seldom the more there is to send,
-// to all together or to each: somebody may change it all the time.
+// Every player in the lobby gets the whole list, so it is packed only once. A player may change it all the time by
+// making rooms. So the longer the list is, and the more players get it, the less often it is sent.
 void LobbyServerView::SendRoomList() {
   constexpr double shortestPause = 0.2, longestPause = 5, bytesPerSecond = 4e6, bytesPerSecondOfEach = 32e3;
   if (!m_ListIsDue || engine::loop.Time.Real < m_NextList) return;

@@ -14,8 +14,8 @@ constexpr double SecondsOfFrame = 0.008;  // for the calls of all clients; 5,000
 constexpr size_t MaxPacket = 256 * KB;    // that one call may unpack to
 constexpr size_t MaxWaiting = 128 * KB;   // of the calls of one client; whoever has more is disconnected
 
-// The server sends so much at the word of one client: to each of the others in his room, and as answers to himself. If
-// he wants more, he is disconnected. A driver needs 2 KB a second.
+// The server sends so much because of one client: to each of the others in his room, and as answers to himself. If he
+// causes more, he is disconnected. A driver needs 2 KB a second.
 constexpr Allowance Sending{512 * KB, 64 * KB};
 // Beside their length, these cost the others time to read, so each counts as so many bytes more.
 constexpr size_t StateRelayCost = 500, RelayCost = 2 * KB, ObjectRelayCost = 16 * KB;  // an object may be a whole car

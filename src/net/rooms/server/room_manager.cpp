@@ -28,7 +28,7 @@ bool IsWithinLimits(const RoomOptions& options) {
          BinarySerializer::CostOf(options.EventSystemSetup, Limits::RoomSetup);
 }
 
-// As the game's own forms have it: one short line. What hides a bad word shows nothing else either.
+// Makes a name one short line, as the game's own forms do. A name that hides a bad word is masked as a whole.
 std::string Shown(std::string_view name, size_t most) {
   std::string line(engine::Trim(engine::FirstUnits(name, most)));
   std::ranges::replace_if(line, [](char c) { return c >= 0 && c < ' '; }, ' ');
@@ -122,11 +122,12 @@ void RoomMamager::CmdServerRoomJoin(ConnectionId connection, const std::string& 
     cost = CostOfProperties(*player, merged);
   }
   if (!cost) return SendPlayerJoinRoomResult(*player, *room, ResponseCode::DataNotValid);
-  // When its maker comes or goes, the room gets another host, and everybody all of its properties.
+  // When the room's maker comes or goes, the host changes, and the others are sent all properties of the room.
   if (player->UserId == room->OwnerUserId) *cost += BinarySerializer::CostOf(room->CustomProperties, {}).value_or(0);
   const size_t relayed = 2 * *cost;  // the others hear of his leaving, too
   if (!ChargeRelay(*player, Limits::RelayCost + relayed)) return;
-  // He gets in while anything is left of his address's share: his neighbours may keep it nearly empty.
+  // The players of one address share an allowance. He gets in while anything is left of it, because the others may keep
+  // it nearly empty.
   Common::Allowance& share = room->ShareOf(*player);
   if (share.Left(engine::loop.Time.Real) <= 0)
     return SendPlayerJoinRoomResult(*player, *room, ResponseCode::RoomIsFull);
@@ -171,7 +172,7 @@ void RoomMamager::CmdServerRoomLeave(ConnectionId connection, const std::string&
 
 void RoomMamager::Kick(RoomServerView& room, const std::string& byUserId, const std::string& userId) {
   if (byUserId.empty() || byUserId != room.HostUserId() || userId == byUserId || !Common::IsRoomUserId(userId)) return;
-  if (userId == room.OwnerUserId) return;  // another one is the host only while he is away
+  if (userId == room.OwnerUserId) return;  // the host only stands in for the room's maker, so he can't bar him
   room.Bar(userId, m_Server.KickSeconds);
   PlayerServerView* player = room.Lobby.GetPlayerByUserId(userId);
   if (!player || player->Room != &room) return;
@@ -261,8 +262,8 @@ void RoomMamager::CmdServerRoomEventRPC(PlayerServerView& sender, const Nox::Ser
   sender.Room->Relay(sender, news, mayBeOwed);
 }
 
-// A change costs as much as the properties that the others are sent, also when it is refused. Its sender is told, too:
-// another one may have crossed his.
+// A change costs as much as the properties that the others are sent, also when it is refused. The sender gets them,
+// too, because another player may have changed them at the same time.
 void RoomMamager::CmdServerRoomEventPropertiesChanged(PlayerServerView& sender,
                                                       const PropertyContainer& roomProperties) {
   RoomServerView& room = *sender.Room;

@@ -1,6 +1,6 @@
 #pragma once
-// Does with rooms what clients ask for. The connection tells who the sender is, never the payload. A request that he
-// may not make, or that makes no sense, is dropped; he gets an answer only where he waits for one.
+// Carries out the clients' requests about rooms. The connection tells who the sender is, never the payload. A request
+// that he may not make, or that makes no sense, is dropped. He gets an answer only to requests that expect one.
 #include "net/rooms/server/lobby_server_view.h"
 #include "net/wire/text_type.h"
 

@@ -73,7 +73,7 @@ std::string RoomServerView::ToDebugString() const {
       CustomProperties.ToDebugString());
 }
 
-// They stay as they are: a member who could change them might keep everybody else out.
+// Only the room's maker sets these, once. A member who could change them might keep all others out.
 void RoomServerView::SetProperties(const PropertyContainer& ofMaker) {
   PropertyContainer properties = ofMaker;
   for (auto key : {Keys::ROOM_ROPRETIES_ROOM_OBJECTS, Keys::ROOM_ROPRETIES_ROOM_OBJECTS_LAST_USED_VIEW_ID,

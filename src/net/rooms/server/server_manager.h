@@ -34,11 +34,11 @@ class ServerManager {
       CreateRoomEvents;
   // No room pays more, or pays more often, than this.
   Common::GameEvents::EventSystemSetup EventLimits = Common::GameEvents::Const::DEFAULT_SETUP();
-  Common::GameEvents::EventSystemSetup UsualEvents = EventLimits;  // what a player asks for who has changed nothing
+  Common::GameEvents::EventSystemSetup UsualEvents = EventLimits;  // of a room whose maker has changed nothing
 
   std::function<bool(const std::string& idOrAddress)> IsBanned = [](const std::string&) { return false; };
 
-  int KickSeconds = 300;  // how long whom a host removed stays out
+  int KickSeconds = 300;  // a player whom a host has removed stays out for so long
 
   int64_t UnixTime() const;  // seconds; runs with the frame loop's real time
 
