@@ -104,7 +104,7 @@ std::string ChatLogin::FiledOnDevice(const std::string& name) {
 
 std::string ChatLogin::KeyOnServer(const ISaveProvider& save, const std::string& key) {
   if (IsOfOtherChat(save, key)) return "";
-  // At home an unclaimed login goes along, and with it what has the name alone.
+  // At home an unclaimed login moves to the server, too, and with it the data under plain names.
   const bool isUnclaimed = save.GetString(s_Owner, "").empty() && !save.GetString(s_Login, "").empty() && !IsVisit();
   for (const std::string name : {GameConstants::SAVE_KEY_TOURNAMENTS, GameConstants::SAVE_KEY_CLAN_FOUNDING_PAID,
                                  GameConstants::SAVE_KEY_CLAN_GIFTS}) {

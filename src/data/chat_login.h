@@ -1,6 +1,6 @@
 #pragma once
-// The logins by which chats know the player. Each chat makes one for him, and whoever has it is him there. So a login
-// is said only to the chat that made it, and none is deleted because another chat doesn't know it.
+// The logins by which chats know the player. Each chat makes a login for him, and anybody who has it can pass for him
+// there. So the game sends a login only to the chat that made it, and keeps it even if another chat doesn't know it.
 //
 // A chat greets with proof of its id, and the login is filed under that. A chat of an earlier version greets plainly,
 // and a stranger's chat can pretend to be one. So its login is filed under its address, and counts only there.
@@ -20,9 +20,9 @@ class ChatLogin {
   static std::string Present();  // the player's login at the chat that was met last; "" if he is new there
   static void Keep(const std::string& login);
 
-  // Earlier versions kept one login, and not whose it is. It goes to the first chat that knows the player by it. But a
-  // stranger's chat can say that it does. So at a server that he visits, the player is asked whether he has played
-  // there.
+  // Earlier versions kept one login, without noting which chat had made it. Now the first chat that knows the player by
+  // it gets it. But a stranger's chat may only pretend to know him. So on a server that he visits, the game asks the
+  // player whether he has played there.
   static std::string Former();      // that login, or the one from this chat's plain greetings; "" for none
   static void Claim(bool isKnown);  // the chat has said whether it knows the player by it
   static bool IsInDoubt();          // the player has to be asked
@@ -31,8 +31,8 @@ class ChatLogin {
   static std::string ForPlainGreeting();  // the login that the address names; "" for none
   static void Refuse();                   // the chat doesn't know that login
 
-  // The name under which the save keeps something else of the present chat, such as its cups. FiledOnDevice is for what
-  // the device keeps beside all saves, such as conversations. The oldest chat has the name alone, as in earlier
+  // Returns the key of other data that belongs to the present chat, such as its cups. FiledOnDevice is for data that
+  // the device keeps outside the saves, such as conversations. The oldest chat uses the plain name, as in earlier
   // versions.
   static std::string Filed(const std::string& name);
   static std::string FiledOnDevice(const std::string& name);

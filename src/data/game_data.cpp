@@ -59,7 +59,7 @@ void GameData::Flush() {
   if (NetworkSaveSystem::HasPendingChanges()) NetworkSaveSystem::ForceSave();
 }
 
-// Each write costs the whole save. So what changes all the time, such as metres driven, is written together.
+// Each write writes the whole save. So values that change all the time, such as metres driven, are written together.
 engine::Task<void> GameData::FlushNowAndThen(engine::CancelToken token) {
   for (;;) {
     co_await engine::Delay(SAVE_COOLDOWN_IN_SECONDS, engine::Clock::Real, token);

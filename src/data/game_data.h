@@ -35,7 +35,7 @@ class GameData {
   static inline engine::Event<> OnStoreChosen;
   static int ChosenStore() { return s_ChosenStore; }  // its number; another one counts up
 
-  // For moments after which the program may be gone. OnFlush lets systems write the values that they hold back; it also
+  // Call one of these when the program may end soon. OnFlush lets systems write the values that they hold back; it also
   // comes every few seconds. Then everything is written to the disk. Flush also begins to send it to the server, and
   // doesn't wait for that.
   static void Flush();

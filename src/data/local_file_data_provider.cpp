@@ -133,7 +133,7 @@ int64_t LocalFileDataProvider::FileStamp() const {
 
 void LocalFileDataProvider::ForceSave() {
   if (_disposed) return;
-  if (!IsDirty()) ++_changes;  // whoever asks wants a file, also when nothing changed
+  if (!IsDirty()) ++_changes;  // the caller wants a file, also when nothing has changed
   SaveData(*_file, _data.Take(), _changes);
 }
 

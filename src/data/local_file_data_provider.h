@@ -41,7 +41,8 @@ class LocalFileDataProvider : public ISaveProvider {
   void ForceSave() override;
   void ClearAllSaves() override;
   void DisposeProvider() override;  // without writing
-  // Renames the file, as a server has its values now. They are still there for another server that has none of him.
+  // Renames the file, because a server has its values now. The player can still take them to another server, where he
+  // has no save yet.
   void SetAside();
   std::optional<std::vector<std::string>> Keys() const override;
 

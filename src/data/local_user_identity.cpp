@@ -50,7 +50,7 @@ engine::Task<bool> GoogleLocalUserIdentity::Authenticate(bool interactive) {
   if (status == SignInStatus::Success) {
     _cachedGoogleId = service->UserId();
     LogIdentity(fmt::format("{} success: {}...", kind, _cachedGoogleId.substr(0, 4)));  // the whole id is a login
-  } else if (status == SignInStatus::Canceled) {                                        // so it is for every guest
+  } else if (status == SignInStatus::Canceled) {  // no error: every guest's start comes here
     engine::LogInfo("[GoogleLocalUserIdentity] {} failed: Canceled", kind);
   } else {
     engine::LogError("[GoogleLocalUserIdentity] {} failed: Failed", kind);

@@ -53,13 +53,13 @@ SaveMap ToMap(const Snapshot& values) {
 
 constexpr double LongestAnswer = 15;  // seconds; what comes later counts as lost
 
-// Whether our values may take the place of the server's: nothing that another device has saved is lost by that.
+// True if our values may replace the server's, because they include everything that another device has saved.
 bool Includes(const UnsentSaves& ours, const NetworkSaveUserData& theirs) {
   const SaveMap& values = *theirs.SaveData;
   if (values.empty()) return true;                        // the server has lost them
   if (theirs.Writer == ours.Writers.back()) return true;  // this run has sent them, and went on since
   if (std::ranges::count(ours.ServerStamps, StampOf(values)) > 0) return true;
-  // An operator may have put back an older save. And a former run may have sent one whose answer it didn't hear.
+  // The operator may have put back an older save. Or a former run of the game has sent this one and missed the answer.
   const int64_t newest = ours.Number + std::ranges::count(ours.Writers, theirs.Writer);
   return theirs.Number > 0 && theirs.Number <= newest;
 }

@@ -46,7 +46,7 @@ template <class T> class SavedDocument {
     }
     if (json) problem = reader.Problems.front();
     engine::LogError("Error Load Data - {}!!! Error: {}", m_Name, problem.What);
-    // The next save would write over it, and somebody may still want it.
+    // The next save replaces the damaged text, so a copy is kept that may still be repaired.
     GameData::Current().SetString(m_Key + "_damaged", text);
     return false;
   }

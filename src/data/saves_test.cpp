@@ -47,7 +47,7 @@ struct QuickSignIn final : Network::Client::Data::ISignInService {
   std::string Token(IdentityPlatform, const std::string& store) override { return "for " + store; }
 };
 
-// What the server has of a player.
+// A player's save on the server.
 struct KeptSave : std::map<std::string, std::string> {
   using map::map;
   KeptSave(map values) : map(std::move(values)) {}
@@ -285,7 +285,8 @@ TEST_CASE_FIXTURE(SaveFixture, "a damaged save is set aside, and one that can't 
   CHECK(Saved()["player_money"] == "2");
 }
 
-TEST_CASE_FIXTURE(SaveFixture, "who deletes the data folder of a running game can still read what it saves") {
+TEST_CASE_FIXTURE(SaveFixture,
+                  "a game whose data folder is deleted while it runs can read its later saves at the next start") {
   using Kelto::Utils::XXTEA;
   const std::string key = Folder.Path + "/storage.key";
   REQUIRE(XXTEA::LoadKey(key));
@@ -305,7 +306,7 @@ TEST_CASE_FIXTURE(SaveFixture, "who deletes the data folder of a running game ca
 }
 
 TEST_CASE_FIXTURE(SaveFixture,
-                  "who starts for the first time with a full disk reads so, and has all once there is room") {
+                  "a new player with a full disk is told so, and his progress is saved once there is room") {
   using Kelto::Utils::XXTEA;
   std::signal(SIGXFSZ, SIG_IGN);
   rlimit usual;
@@ -363,7 +364,7 @@ TEST_CASE_FIXTURE(SaveFixture, "kill loop") {
   CHECK(Log.Count(engine::LogLevel::Error) == 0);
 }
 
-TEST_CASE_FIXTURE(SaveFixture, "what a sign-in does with local and cloud data") {
+TEST_CASE_FIXTURE(SaveFixture, "a sign-in moves local data, takes the cloud's, or lets the player choose") {
   const char* mark = GameData::SAVE_KEY_CONFLICT_DATA;
   struct Case {
     Values Local, Cloud;
@@ -427,7 +428,7 @@ TEST_CASE_FIXTURE(SaveFixture, "signing in moves everything, and the local file 
     CHECK_FALSE(GameData::ConflictData());
     CHECK(ServerHas("player_money", "6"));
     CHECK(LocalIsErased());
-    // From now on the server's copy is the newer one, and nothing else may pass for it.
+    // From now on the server's copy is the newer one, so the game doesn't start with the local file.
     GameData::Current().SetInt("player_money", 7);
     Reachable = false;
     Stop();
@@ -461,7 +462,8 @@ TEST_CASE_FIXTURE(SaveFixture, "signing in moves everything, and the local file 
   }
 }
 
-TEST_CASE_FIXTURE(SaveFixture, "who saved online at a friend's begins at home with what he had, if he likes") {
+TEST_CASE_FIXTURE(SaveFixture,
+                  "a player who saved online on a friend's server can go on at home with the same progress") {
   SaveLocally({{"player_money", "500"},
                {"player_identifierhome", "me"},
                {"player_identifierfriends", "guest"},
@@ -488,18 +490,18 @@ TEST_CASE_FIXTURE(SaveFixture, "who saved online at a friend's begins at home wi
   Server.clear();
   Store = Theirs;
   ChatLogin::Meet("home");
-  for (int start = 0; start < 2; ++start) {  // who doesn't answer is asked again
+  for (int start = 0; start < 2; ++start) {  // he gives no answer at first, so he is asked again
     REQUIRE(Start());
     CHECK(GameData::ConflictData());
     CHECK(GameData::Current().GetInt("player_money", 0) == 500);
     if (start == 0) Stop();
   }
-  SUBCASE("he does") {
+  SUBCASE("he goes on with it") {
     GameData::ResolveConflictUseCurrent();
     CHECK(ServerHas("player_money", "500"));
     CHECK(GameData::Current().GetString(ChatLogin::Filed("TOURNAMENTS_SAVES"), "") == "cups at home");
   }
-  SUBCASE("he'd rather begin anew, and is still known in the chat") {
+  SUBCASE("he begins anew, and the chat still knows him") {
     GameData::ResolveConflictUseExpected();
     CHECK(GameData::Current().GetInt("player_money", 0) == 0);
   }
@@ -512,7 +514,7 @@ TEST_CASE_FIXTURE(SaveFixture, "who saved online at a friend's begins at home wi
   CHECK_FALSE(GameData::ConflictData());
 }
 
-TEST_CASE_FIXTURE(SaveFixture, "a login that an earlier version kept is said only at home") {
+TEST_CASE_FIXTURE(SaveFixture, "a login from an earlier version is sent only to the chat at home") {
   const engine::Options before = engine::options;
   for (bool isVisit : {false, true}) {
     if (isVisit) engine::options.Set("server", "friends.example.org");
@@ -542,7 +544,7 @@ TEST_CASE_FIXTURE(SaveFixture, "a login that an earlier version kept is said onl
   engine::options = before;
 }
 
-TEST_CASE("what the device keeps of a chat stays apart, also for who has a save on each server") {
+TEST_CASE("the device keeps each chat's data apart, also for a player with a save on each server") {
   auto home = std::make_shared<MemorySaveProvider>(), friends = std::make_shared<MemorySaveProvider>();
   std::string names;
   for (auto& [save, chat] : {std::pair(home, "home"), {friends, "friends"}, {home, "home"}}) {
@@ -730,7 +732,7 @@ TEST_CASE_FIXTURE(SaveFixture, "changes reach the server, whatever it does") {
     CHECK(NothingWaits());
     CHECK(Asked.front() == "/setsaves");
 
-    // It lives on, while he plays with another device.
+    // The page lives on, while he plays on another device.
     PlayElsewhere();
     saves.SetInt("player_money", 22);
     Frames(12);
@@ -758,7 +760,7 @@ TEST_CASE_FIXTURE(SaveFixture, "changes reach the server, whatever it does") {
   }
 }
 
-TEST_CASE_FIXTURE(SaveFixture, "what another device has saved is never replaced unseen") {
+TEST_CASE_FIXTURE(SaveFixture, "a device never replaces a save of another device that it hasn't read") {
   for (bool counts : {true, false}) {
     CAPTURE(counts);
     Counts = counts;
@@ -772,7 +774,7 @@ TEST_CASE_FIXTURE(SaveFixture, "what another device has saved is never replaced 
     CHECK(ServerHas("player_money", "8"));
     CHECK(NothingWaits());
 
-    // It went on while this one stood still, with the game open.
+    // The other device goes on while this one stands still, with the game open.
     PlayElsewhere();
     GameData::Current().SetInt("player_money", 20);
     CHECK(Soon([&] { return mustRestart.has_value(); }));
@@ -783,7 +785,7 @@ TEST_CASE_FIXTURE(SaveFixture, "what another device has saved is never replaced 
     REQUIRE(Start());
     CHECK(money() == 99);
 
-    // And while this one was off, with something unsent.
+    // The other device goes on while this one is off and has an unsent change.
     Reachable = false;
     GameData::Current().SetInt("player_money", 21);
     GameData::WriteToDisk();
@@ -806,7 +808,8 @@ TEST_CASE_FIXTURE(SaveFixture, "what another device has saved is never replaced 
   }
 }
 
-TEST_CASE_FIXTURE(SaveFixture, "a server that is updated, or taken back, under the running game costs nothing") {
+TEST_CASE_FIXTURE(SaveFixture,
+                  "no progress is lost when the server gets a newer or an earlier version while the game runs") {
   Server["somebody"] = {{"player_money", "7"}, {"saves_data_to_network", "1"}};
   for (bool isUpdate : {true, false}) {
     CAPTURE(isUpdate);
@@ -819,7 +822,7 @@ TEST_CASE_FIXTURE(SaveFixture, "a server that is updated, or taken back, under t
     CHECK(ServerHas("player_money", "20"));
     CHECK(NothingWaits());
 
-    // And who quits before the server is back.
+    // The game ends before the server is back.
     Reachable = false;
     GameData::Current().SetInt("player_money", 21);
     GameData::WriteToDisk();
@@ -835,7 +838,8 @@ TEST_CASE_FIXTURE(SaveFixture, "a server that is updated, or taken back, under t
   }
 }
 
-TEST_CASE_FIXTURE(SaveFixture, "a server learns nothing of who plays before it has proved whose saves it has") {
+TEST_CASE_FIXTURE(SaveFixture,
+                  "the game doesn't tell a server who plays before the server has proved which database it has") {
   for (const std::string& proof : {std::string(), Ours.Answer("another player's question")}) {
     Proof = fmt::format(R"({{"Answer":"{}"}})", proof);
     CHECK_FALSE(Start());
@@ -845,7 +849,7 @@ TEST_CASE_FIXTURE(SaveFixture, "a server learns nothing of who plays before it h
   CHECK(Start());
 }
 
-TEST_CASE_FIXTURE(SaveFixture, "nonsense from the server is a failed start, never an empty save") {
+TEST_CASE_FIXTURE(SaveFixture, "after nonsense from the server the start fails, and never begins with an empty save") {
   Server["somebody"] = {{"player_money", "7"}};
   for (const char* answer : {"", "null", "[]", "{\"SaveData\":5}", "<html>", "{\"SaveData\":{\"player_money\":"}) {
     CAPTURE(std::string(answer));
