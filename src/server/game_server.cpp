@@ -25,8 +25,8 @@ using Network::Server::Data::ServerUserSavesDatabase;
 using Network::Server::Saves::ServerSaveSystem;
 using ServiceServer::HttpServiceServer;
 
-// A room's events are set up by the player who makes it, from his remote settings. The server's own say only how far he
-// may go: those of the content, and over them its file.
+// The player who makes a room sets up its events, from his remote settings. The server's settings only limit them. They
+// come from the content, and the operator's file can change them.
 static void ReadEventLimits(const std::string& path, Multiplayer::Server::ServerManager& rooms) {
   using namespace Multiplayer::Common::GameEvents;
   namespace Flags = Spanlet::Modules::RemoteConfig;

@@ -15,7 +15,7 @@ using Peer = Multiplayer::Server::ServerNetworkPeer;
 
 RoomReporter::RoomReporter(Multiplayer::Server::ServerManager& rooms) : m_Rooms(rooms) { Report().Detach(); }
 
-// Everybody whom the hosts keep out may be more than the chat reads, so of each room the newest are told.
+// The hosts may bar more players than the chat reads, so it is told only the newest ones of each room.
 std::vector<RoomNews> RoomReporter::News() const {
   constexpr size_t mostBarred = 1500;
   size_t barringRooms = 1;
@@ -37,7 +37,8 @@ std::vector<RoomNews> RoomReporter::News() const {
   return news;
 }
 
-// While the chat is away, and with an earlier one, which answers nothing, players are who their games say.
+// While the chat is away, players have the names that their games claim. The same holds for an earlier chat, which
+// doesn't answer.
 bool RoomReporter::TakeNames(const std::vector<RoomNews>& told, const std::string& answer) {
   std::vector<PlayerNames> his;  // in the order of the question
   const std::optional<engine::JsonValue> json = engine::ParseJson(answer);
@@ -58,7 +59,7 @@ bool RoomReporter::TakeNames(const std::vector<RoomNews>& told, const std::strin
       if (!isAnswered) continue;
       if (isFirst) player->Room->RenameScores(*player);
       if (names == asked || !player->IsAnswered) continue;
-      // His game, too, has to know better. All else is its own to say, and may be newer there.
+      // His game is told his real names, too. It isn't sent his other properties, as its own may be newer.
       Multiplayer::PropertyContainer known({{std::string(Multiplayer::Keys::PROPERTY_PLAYER_USER_ID), player->UserId}});
       player->SetNames(known, names);
       m_Rooms.ServerNetworkPeer.EnqueueCommand(player->ClientId,

@@ -1,6 +1,6 @@
 #pragma once
-// Tells the chat server of all rooms: when they change, and now and then anyway, since a chat that has just started
-// knows none. It answers who the players are, whatever their games say.
+// Tells the chat server about all rooms: when they change, and now and then anyway, for a chat that has just started.
+// The chat answers with the players' real names, because a changed game may claim others.
 #include "engine/loop/task.h"
 #include "net/rooms/server/server_manager.h"
 #include "net/service/room_news.h"

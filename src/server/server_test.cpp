@@ -141,7 +141,7 @@ TEST_CASE("a player's save comes back as it was sent, on both databases, and onl
   CHECK(mongo.LastDatabase() == "named");
 }
 
-TEST_CASE("of two devices with one save, none replaces what it hasn't seen") {
+TEST_CASE("a device can't replace a save of another device that it hasn't read") {
   TestGameServer server;
   TestAccount ann;
   auto save = [&](const char* more, const char* value) {
@@ -328,7 +328,7 @@ TEST_CASE("the chat server's routes answer the chat server alone") {
   TestTournament::Current = nullptr;
 }
 
-TEST_CASE("new accounts of one address can't fill the disk, and nobody elsewhere is refused for them") {
+TEST_CASE("new accounts of one address can't fill the disk, and players elsewhere can still save") {
   TestGameServer server;
   ServiceServer::SetSaves route;
   bool isInName = false;  // what he fills it with
@@ -376,7 +376,7 @@ TEST_CASE("without its database the server says so, and never gives an empty sav
   CHECK(answer.second.find(R"("coins":"12")") != std::string::npos);
 }
 
-TEST_CASE("who changes to MongoDB is told that the saves are still in the file, and brings them over") {
+TEST_CASE("an operator who changes to MongoDB is told that the saves are still in the file, and can copy them") {
   FakeMongo mongo;
   TestGameServer server;
   TestAccount ann;
@@ -433,7 +433,7 @@ TEST_CASE("the gangs are fetched from the chat at the start, and a week's trophi
   CHECK(posted.ends_with(R"(\"Score\":50,\"RewardValue\":1,\"TournamentRewardType\":1}]"})"));
 }
 
-TEST_CASE("whoever always says something else is still who the chat says") {
+TEST_CASE("a player who claims ever new names has the one that the chat knows") {
   std::string error;
   auto chat = engine::HttpServer::Start(
       {.LoopbackOnly = true}, [](const engine::HttpHead&) { return std::nullopt; },
@@ -480,7 +480,7 @@ TEST_CASE("whoever always says something else is still who the chat says") {
   CHECK(!liar->IsAnswered);  // the chat is asked about that next
 }
 
-TEST_CASE("what nobody foresaw is answered as the server's own fault, without its details") {
+TEST_CASE("an unforeseen fault is answered as the server's own, without its details") {
   struct BrokenStore final : engine::DocumentStore {
     using Status = engine::StoreStatus;
     using Text = const std::string&;

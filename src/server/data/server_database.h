@@ -36,14 +36,16 @@ class ServerDatabase {
   static bool IsConnected() { return s_Store != nullptr; }
   static bool IsInitialized() { return s_IsInitialized; }
 
-  // Once. What prevents it, for the operator, or "". A MongoDB server that doesn't answer yet is asked again later.
+  // Call this once. Returns "", or a text for the operator that says why it failed. A MongoDB server that doesn't
+  // answer yet is asked again later.
   static std::string Initialize();
-  // `keys`: the members that documents are found by. None, with a line in the log, without a database.
+  // `keys` are the members by which documents are found. Without a database it returns nothing and writes a line in the
+  // log.
   static std::unique_ptr<Collection> GetCollection(const std::string& name, std::vector<std::string> keys);
 
-  // Brings over what lies in another database, a file or a MongoDB server. What prevents it, or "".
+  // Copies everything from another database, a file or a MongoDB server. Returns "", or why it failed.
   static std::string MoveFrom(const std::string& address, const engine::KeptCollections& collections);
-  // The message for an operator who forgot to move them, or "".
+  // Returns a warning if the operator forgot to copy them from the file, else "".
   static std::string FindLeftBehind(const engine::KeptCollections& collections);
 
   // The key of this database, which stays the same when it is served at another address. Nothing while it doesn't

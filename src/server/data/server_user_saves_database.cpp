@@ -47,7 +47,7 @@ StoreStatus GetUserData(const std::string& id, const PlatformRow& row, bool crea
                         ServerUserSaveData& data) {
   JsonValue document;
   StoreStatus status = collection.Find(row.Element, id, document);
-  if (status == StoreStatus::NotFound && createIfMissing) {  // without an Id: nothing is stored for who only asks
+  if (status == StoreStatus::NotFound && createIfMissing) {  // without an Id, as nothing is stored yet
     data.*row.Member = id;
     return StoreStatus::Ok;
   }

@@ -17,7 +17,7 @@ namespace Network::Server::Data {
 using Common::Data::IdentityPlatform;
 using SaveMap = std::map<std::string, std::string>;
 
-// Which of a player's saves one is, and whose: SetSaveRequest says what for.
+// The number of a save, and the run of the game that sent it. SetSaveRequest explains them.
 struct SaveMark {
   int64_t Number = 0;
   std::string Writer;
@@ -47,9 +47,9 @@ class ServerUserSavesDatabase {
   static std::optional<ServerUserSaveData> GetSavesByPlatformId(const std::string& id, IdentityPlatform platform,
                                                                 bool createIfMissing);
   enum class SetResult : uint8_t { Stored, IsOvertaken, Failed };
-  // The upload takes the place of what was there, unless that is newer than the save that `mark` names; `mark` then
-  // gets the upload's own number. `charge` hears before that by how many bytes it is longer, and throws if that is too
-  // much.
+  // The upload replaces the stored save, unless that one is newer than the save that `mark` names. `mark` then gets the
+  // upload's own number. Before that, `charge` is called with the bytes by which the document grows, and throws if that
+  // is too much.
   static SetResult SetSavesByPlatformId(const std::string& internalId, const std::string& id, IdentityPlatform platform,
                                         const SaveMap& saveData, SaveMark& mark,
                                         const std::function<void(size_t bytes)>& charge);

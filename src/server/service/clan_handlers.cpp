@@ -82,7 +82,7 @@ std::string CTGetEventData::ProcessRequest(const Request&, HttpResponse& respons
 bool ChatServerHandler::IsAllowed(const engine::HttpHead& head) const {
   const std::string& secret = engine::options.Text("chat-secret");
   if (!secret.empty()) return engine::Fingerprint(head.Header("X-Chat-Secret")) == engine::Fingerprint(secret);
-  // Behind a proxy every request comes from a near address, so an address only counts where no proxy leads to.
+  // A proxy on this machine makes strangers look near. So an address counts only on the port that no proxy leads to.
   if (!head.Header("Origin").empty()) return false;  // a page in a browser on the chat's machine
   return head.Port == engine::options.Number("chat-events-port") && head.Remote == engine::options.Text("chat-address");
 }

@@ -49,7 +49,8 @@ Request BaseRequestHandler::ConvertToRequest(const std::string& body) const {
     NetworkLogger::LogError("[BaseRequestHandler] Error converting to request: {}", error.what());
     return {};
   }
-  // Only replaced characters make it longer, and then what is stored would outgrow what may be sent.
+  // The text is longer than the body only if broken characters were replaced. Then more would be stored than a request
+  // may hold.
   if (text.size() > body.size()) throw Malformed("most of it isn't UTF-8");
   return {std::move(text)};
 }

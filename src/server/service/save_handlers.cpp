@@ -31,7 +31,7 @@ engine::AccountKey Identity() {
   throw RefusedRequest{500, "The database doesn't answer", "Internal server error"};
 }
 
-// Keys of outside sign-in services whose word about their users counts, separated by commas.
+// The public keys of outside sign-in services that may vouch for their users. The setting separates them by commas.
 const std::vector<std::string>& TrustedIssuers() {
   static const std::vector<std::string> issuers = [] {
     std::vector<std::string> keys(1);

@@ -1,6 +1,6 @@
 #pragma once
-// The routes of every client: a sign of life, the clock, and the cloud saves. A save is served only to who proves to be
-// its player.
+// The routes of every client: a sign of life, the clock, and the cloud saves. A save is served only to a client that
+// proves to be its player's.
 #include <mutex>
 
 #include "net/service/address_budget.h"
@@ -26,7 +26,7 @@ class GetServerTime final : public BaseRequestHandler {
   std::string ProcessRequest(const Request& request, HttpResponse& response) override;
 };
 
-// Which database this server has, so that the game says only what is meant for it.
+// Tells the game which database this server has, so that the game sends only the logins and saves that belong to it.
 class WhoIsThere final : public BaseRequestHandler {
  public:
   static constexpr RequestAttribute Route{"/whoisthere", "WhoIsThere"};

@@ -63,8 +63,8 @@ static int64_t EndOfWeek(const engine::DateTime& day) {
 
 bool TournamentManager::IsTooFar(int64_t endAt) { return endAt > UnixNow() + 7 * 86400 + Drav::ServerClock::Tolerance; }
 
-// An event that was begun by a clock that was ahead would go on until that clock's week, so it ends with this one. But
-// perhaps the clock is behind just now: the event keeps its own end for when that is put right.
+// If the clock was ahead when an event began, the event would last for weeks, so it ends with the present week. But
+// perhaps the clock is behind now. So the event keeps its own end, too, which counts again when the clock is right.
 int64_t TournamentManager::EndOfEvent() {
   if (!IsTooFar(m_Snapshot.EndAt)) return m_Snapshot.EndAt;
   if (m_CurrentEvent && !IsTooFar(m_CurrentEvent->EndAt())) return m_CurrentEvent->EndAt();
@@ -141,7 +141,7 @@ void TournamentManager::SaveOwedResults() const {
   ServerSaveSystem::Current->SetString(SAVE_KEY_OWED_RESULTS, engine::Save(m_OwedResults, engine::PlainFormat));
 }
 
-// Every player is sent the history of every clan, so the oldest weeks go: those without a trophy soon.
+// Every player is sent the history of every clan, so the oldest weeks are removed, and weeks without a trophy sooner.
 static void Shorten(std::vector<ClanEventHistoryEntry>& history) {
   constexpr ptrdiff_t mostWeeks = 100, mostWithoutTrophy = 8;
   constexpr auto type = &ClanEventHistoryEntry::TournamentRewardType;

@@ -207,7 +207,7 @@ TEST_CASE("a week goes on with its points when the clock is wrong for a while") 
   CHECK(server.History("a").empty());
 }
 
-TEST_CASE("what is stored decides which event runs") {
+TEST_CASE("the stored event goes on after a restart, if it can be read and is known") {
   engine::LogCapture log;
   CHECK(TournamentServer(R"({"EventId":"cdrft","EndAt":1800000000,"Entries":{}})").Event().UniqueEventId == "cdrft");
   CHECK(TournamentServer("{broken").Event().UniqueEventId == "clow");
