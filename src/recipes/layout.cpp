@@ -435,7 +435,7 @@ TownLayout TownLayout::Read(const Recipe& recipe) {
 
 std::string TownLayout::Write() const {
   std::string text =
-      "{ // What stands in the town. Made by `preview layout` from the plan, then edited by hand.\n"
+      "{ // Everything that stands in the town. Made by `preview layout` from the plan, then edited by hand.\n"
       "  // [style, x, y, heading of the front, width, depth, floors, colour, variant]\n  \"houses\": [\n";
   for (const House& h : Houses)
     text += fmt::format("    [\"{}\", {:.1f}, {:.1f}, {:.1f}, {:.1f}, {:.0f}, {}, \"{}\", {}],\n", h.Style, h.At.x,
