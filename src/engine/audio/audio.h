@@ -43,7 +43,7 @@ class Audio {
   bool Mute = false, Pause = false;    // Pause: everything waits, and goes on where it was
   bool Hidden = false;                 // silent as long as nobody can see the game; it plays on
 
-  void UseDevice(std::unique_ptr<AudioDevice> device);  // whatever plays goes on there; nullptr: silence
+  void UseDevice(std::unique_ptr<AudioDevice> device);  // sounds that play continue there; nullptr: silence
   void FollowDevice();                                  // in each frame: goes on with the next one when it is lost
   AudioDevice* Device() const { return m_Device && m_Device->Plays() ? m_Device.get() : nullptr; }
 

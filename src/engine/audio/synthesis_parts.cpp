@@ -450,7 +450,7 @@ constexpr std::string_view Facts[] = {"parts", "loop", "length", "level", "seed"
 
 Samples MakePart(const JsonValue& part, size_t count, const SoundSetting& setting, double& delay) {
   Samples samples(count);
-  // The last source holds: whoever uses a recipe may give a part another one.
+  // The last source counts, because the user of a recipe may give a part another one.
   const JsonValue* source = nullptr;
   StepFunction make = nullptr;
   for (const JsonValue& value : RecipeMembers(part)) {

@@ -1,7 +1,7 @@
 #pragma once
-// Events: ordered, synchronous calls to whoever subscribed. Raising an event calls the handlers that were present when
-// it began, less those that were removed or lost their owner meanwhile. Handlers may add and remove handlers, destroy
-// their owner, and destroy the event itself. An exception goes to whoever raised the event.
+// Events: ordered, synchronous calls to all subscribers. Raising an event calls the handlers that were present when it
+// began, less those that were removed or lost their owner meanwhile. Handlers may add and remove handlers, destroy
+// their owner, and destroy the event itself. An exception goes to the caller who raised the event.
 #include <cstring>
 #include <optional>
 #include <tuple>

@@ -8,7 +8,7 @@ namespace engine {
 
 bool OnMainThread();  // the one that the program began on
 
-// For tests whose main thread waits for others: whoever has this is the main thread meanwhile, one after another.
+// For tests whose main thread waits for others: the thread that holds this counts as the main thread. One at a time.
 class AsMainThread {
  public:
   AsMainThread();

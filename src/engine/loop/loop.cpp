@@ -199,7 +199,7 @@ void Loop::Poll(Phase phase) {
 }
 
 void Loop::UnwindCancelled() {
-  while (m_Cancelled.Linked()) WakeAll(m_Cancelled);  // who unwinds may cancel others
+  while (m_Cancelled.Linked()) WakeAll(m_Cancelled);  // a task that ends may cancel others
 }
 
 void Loop::Shutdown() {

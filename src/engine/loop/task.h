@@ -67,7 +67,7 @@ struct OutcomeBase : Counted {
   const char* Function = "";
   int Line = 0;
   bool Done = false, Seen = false;  // Seen: somebody took the result, or it was an error that somebody caught
-  bool IsAbandoned = false;         // somebody would have, but has ended before
+  bool IsAbandoned = false;         // the task that would have taken it has ended
   void Finish();
   void ReportUnseenError();
 
@@ -357,7 +357,8 @@ template <class... T> Task<void> WhenAll(Task<void> first, T... rest) {
 }
 Task<bool> FinishedWithin(Task<void> task, double seconds, Clock clock = Clock::Unscaled);  // false: the task goes on
 
-// Runs on a worker thread; whoever awaits it goes on in the update phase. The function touches nothing of the scene.
+// Runs on a worker thread. A task that awaits it continues in the update phase. The function touches nothing of the
+// scene.
 Task<void> Background(std::function<void()> work);
 
 }  // namespace engine

@@ -96,7 +96,7 @@ template <class Work> class FairQueue {
   }
 
  private:
-  template <class Key> struct Place {  // the lowest cost goes first, and of equals whoever has waited longest
+  template <class Key> struct Place {  // the lowest cost goes first; of equal ones, the longest waiting
     double Cost;
     uint64_t Number;
     Key Who;

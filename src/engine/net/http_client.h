@@ -1,5 +1,5 @@
 #pragma once
-// Requests to web servers. They run in the background; whoever awaits one goes on in a frame.
+// Requests to web servers. They run in the background. A task that awaits one continues in a frame.
 //
 //   HttpAnswer answer = co_await Fetch({.Url = "https://example.org/list"});
 #include <string>

@@ -54,9 +54,9 @@ struct HttpServer::Impl {
   asio::io_context Context{1};
   asio::executor_work_guard<Executor> Work{Context.get_executor()};  // answers still come when nobody connects any more
   asio::thread_pool Workers;
-  std::set<std::shared_ptr<HttpSession>> Waiting;  // for a worker; whoever has to give way leaves, and misses his turn
-  FairQueue<std::weak_ptr<HttpSession>> Queue;     // of the same
-  int AtWork = 0;                                  // handlers
+  std::set<std::shared_ptr<HttpSession>> Waiting;     // for a worker; one that has to give way is removed
+  FairQueue<std::weak_ptr<HttpSession>> Queue;        // of the same
+  int AtWork = 0;                                     // handlers
   std::vector<std::shared_ptr<HttpSession>> Arrived;  // whole requests on their way to the workers
   Acceptor Listener;
   Timer Pause{Context};
@@ -172,7 +172,7 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
       }
     }
   }
-  bool IsHungUpOn() {  // while it waited: nobody would read the answer
+  bool IsHungUpOn() {  // the client has hung up and wouldn't read the answer
     char byte;
     const ssize_t size = recv(m_Stream.TcpSocket().native_handle(), &byte, 1, MSG_PEEK | MSG_DONTWAIT);
     return size == 0 || (size < 0 && errno != EAGAIN);

@@ -211,7 +211,7 @@ TEST_CASE("the game's transport over websockets, plain and with TLS") {
   }
 }
 
-TEST_CASE("what connections and servers are refused, and why") {
+TEST_CASE("bad connections and servers are refused, with the reason") {
   TestServer server({});
   REQUIRE(server.Server);
   ListenOptions same;

@@ -1,5 +1,5 @@
 #pragma once
-// Accounts that need no registration: whoever holds the key is the account, and its id is the key's fingerprint. A
+// Accounts that need no registration: the holder of the key owns the account, and its id is the key's fingerprint. A
 // token proves that to any server, without a set-up and without giving the key away.
 #include <cstdint>
 #include <optional>
@@ -23,7 +23,7 @@ class AccountKey {
   // For every store, as earlier games make it, and a sign-in service that vouches for its users' ids.
   std::string MakeToken(std::string_view id, int platform, int64_t expires) const;
 
-  // Shows to whoever made up the question that this key is here. Says nothing else.
+  // Proves to the asker that this side has the key, and tells nothing else.
   std::string Answer(std::string_view question) const;
 
  private:

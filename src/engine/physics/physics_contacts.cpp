@@ -1,4 +1,4 @@
-// Tells bodies and triggers who has come to touch them, and who has left.
+// Tells bodies and triggers which others begin and cease to touch them.
 #include "engine/physics/physics_scene.h"
 
 namespace engine {

@@ -15,7 +15,7 @@ class Application {
   void SetFocused(bool focused);
   void SetPaused(bool paused);
 
-  Event<> OnFullscreenWanted;  // whoever has the window listens
+  Event<> OnFullscreenWanted;  // the owner of the window listens
 
   // The loop ends after this frame; World::Quit then lets everybody save.
   void Quit(int exitCode = 0);

@@ -45,7 +45,7 @@ class Texture : public Counted {
   void RebuildMipmaps();  // after updates
 
   void Prepare();
-  bool PrepareSome();  // for whoever has several frames for it; true when all is done
+  bool PrepareSome();                                       // call it over several frames; true when all is done
   const Shared<Texture>& Stack() const { return m_Stack; }  // that it is a layer of
   int Layer() const { return m_Layer; }
 
@@ -106,7 +106,7 @@ class RenderTarget : public Counted {
   Shared<engine::Texture> m_Texture;
   unsigned m_Frame = 0, m_SampledFrame = 0, m_SampledColor = 0, m_Depth = 0;
   size_t m_Bytes = 0;
-  bool m_IsWindow = false;  // whose rows alone count from the bottom
+  bool m_IsWindow = false;  // only a window's rows count from the bottom
 };
 
 // GLSL ES 3.0 without its first lines. Attributes have fixed locations; textures are bound by their uniform's name.

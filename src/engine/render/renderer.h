@@ -91,8 +91,8 @@ class Renderer {
   void Draw(Camera& camera, RenderTarget& target);
 
   engine::Thrift Thrift;
-  Event<const Camera&> OnView;               // before it is drawn, for whoever builds what comes near
-  Event<const Camera&, QuadBatch&> OnQuads;  // for whoever shows flat things in the world
+  Event<const Camera&> OnView;               // before it is drawn: listeners build the things that come near
+  Event<const Camera&, QuadBatch&> OnQuads;  // listeners add flat things in the world
   Event<const Mat4&> OnWorldCanvases;  // panels in the world, with the scene's depth; the matrix leads to the target
   Event<RenderTarget&> OnOverlay;      // the interface, over the finished picture
   struct Counts {

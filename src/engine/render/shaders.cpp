@@ -92,7 +92,7 @@ out vec4 vAir;  // its colour along this view, and how much of the surface it hi
 out vec2 vOverlayUv;
 #endif
 #ifdef FOLIAGE
-// Pictures of leaves turn to whoever looks. They are stored as their middle, with half their size as the normal's length.
+// Pictures of leaves turn to the camera. They are stored as their middle, with half their size as the normal's length.
 vec3 LeafCorner(vec3 right, vec3 up) {
   float angle = fract(dot(aPosition, vec3(12.9, 78.2, 37.7))) * 6.283, c = cos(angle), s = sin(angle);
   vec2 corner = (aUv * 2.0 - 1.0) * mat2(c, s, -s, c) * length(aNormal) * length(iRow0.xyz);

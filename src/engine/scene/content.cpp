@@ -171,7 +171,8 @@ Task<void> Content::ReadFolder(std::filesystem::path folder, Loading loading) {
     }
     for (FileOnDisk& file : *files) ReadFromDisk(file);
   });
-  // All in one frame: whoever asks in between would read assets that lack what a later file brings.
+  // Reads all files in one frame. Otherwise code that runs in between would get assets without the parts from later
+  // files.
   for (FileOnDisk& file : *files)
     AddParsed(std::move(file.Name), std::move(file.Json), std::move(file.Fault), file.Size);
   ReadAssets();

@@ -233,7 +233,7 @@ TEST_CASE("assets refer to each other, and are dropped after their last use") {
   CHECK(Good::s_Used == 0);  // went with the scene
 }
 
-TEST_CASE("who asks for assets while a folder is being read doesn't get them without what later files bring") {
+TEST_CASE("assets aren't given out before all files of their folder are read") {
   Street street;
   const TestFolder folder;
   auto write = [&](const char* name) { return std::ofstream(folder.Path + "/" + name); };

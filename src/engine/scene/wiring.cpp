@@ -100,7 +100,7 @@ bool Wiring::Read(Wiring& wiring, const JsonValue& from, FieldReader& reader, si
 }
 
 void Wiring::Call(const JsonValue* last) const {
-  auto calls = m_Calls;  // a call may destroy whoever holds them
+  auto calls = m_Calls;  // a call may destroy their owner
   for (const Wire& call : calls) {
     bool complete = call.Values.Size() == call.Called->Parameters.size();
     WiredValues values(call.Values, complete ? nullptr : last);

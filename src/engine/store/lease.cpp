@@ -22,7 +22,7 @@ StoreLease::~StoreLease() {
   if (!m_Text.empty()) Replace(m_Text, s_Free + m_Name);
 }
 
-// Only if nobody has written since, so that of two who are equally quick one gets it.
+// Writes only if the document is unchanged, so that only one of two programs gets the lease.
 StoreStatus StoreLease::Replace(const std::string& seen, const std::string& text) {
   return m_Store->Replace(s_Collection, "Data", seen, Document(text));
 }

@@ -168,7 +168,7 @@ TEST_CASE("a database that is gone, slow or back again") {
   CHECK(OpenMongo(address, "test", error)->Find("Players", "Name", "Ann", found) == StoreStatus::Unavailable);
 }
 
-TEST_CASE("what lies in a file moves to MongoDB and back, with the database's identity") {
+TEST_CASE("the documents of a file move to MongoDB and back, with the database's identity") {
   TestFolder folder;
   FakeMongo mongo;
   const std::string file = folder.Path + "/old.db";
@@ -226,5 +226,5 @@ TEST_CASE("one program at a time has a database, and a silent one loses it") {
   CHECK(second.Renew());
 
   std::shared_ptr memory = std::make_shared<MemoryStore>();
-  for (int i = 0; i < 2; ++i) CHECK(StoreLease(memory, 1h).Take() == StoreStatus::Ok);  // who ends well is no hindrance
+  for (int i = 0; i < 2; ++i) CHECK(StoreLease(memory, 1h).Take() == StoreStatus::Ok);  // the first one is given back
 }

@@ -6,7 +6,7 @@
 
 namespace engine {
 
-// Whether a field that has this value is, or holds, a reference that may not stay empty and does.
+// True if the field is an empty reference that must be set, or a record that holds one.
 inline bool LacksReference(const Field& field, const void* value) {
   if (field.Optional) return false;
   if (field.Value->Kind == Kind::Ref) return !field.Value->Target(value);

@@ -289,7 +289,7 @@ static std::string PathOf(const SceneObject& object) {
   return place + " " + path;
 }
 
-// Whether they stand on two pages of one place, of which only one is seen at a time.
+// True if they stand on two pages that share a place, so that only one is seen at a time.
 static bool ArePages(SceneObject& one, SceneObject& other) {
   for (SceneObject* a = &one; a; a = a->Parent())
     for (SceneObject* b = &other; b; b = b->Parent()) {

@@ -287,8 +287,8 @@ static bool HasButtonBetween(const SceneObject* object, const SceneObject* end) 
   return false;
 }
 
-// The second half of a double click is for whoever took the first, never for what has just come up. A button inside of
-// that is a matter of its own.
+// The second half of a double click is for the control that took the first, never for one that has just come up. A
+// button inside of that is a matter of its own.
 void EventSystem::Click(int id, SceneObject* hit) {
   Pointer& pointer = m_Pointers[size_t(id)];
   if (!IsMeant(*hit, pointer.PressedAt)) return;

@@ -25,7 +25,7 @@ struct PointerEvent {
     Click,  // a click: up over what was pressed, without a drag between
     BeginDrag,
     Drag,
-    EndDrag,  // who takes the beginning gets the rest
+    EndDrag,  // goes to the object that took BeginDrag
     Wheel,
   };
   Kind What;
@@ -95,7 +95,7 @@ class EventSystem {
   // For a panel's own shortcuts: whether the key went down in this frame, and nothing covers the listener.
   bool Pressed(engine::Key key, const Component& listener) const;
 
-  // Whether the interface has this pointer; then the game behind leaves it alone. -1: any of them.
+  // True if the interface uses this pointer, so that the game behind ignores it. -1 means any pointer.
   bool IsPointerOver(int pointer = -1) const;
   SceneObject* HitAt(Vec2 screen, Canvas** canvas = nullptr) const;
 
@@ -111,7 +111,7 @@ class EventSystem {
   void PressByKey(Button& button, const KeyEvent& by);  // unless the key was meant for something else
   void Reset();                                         // for tests
 
-  // Sounds of the interface by name: whoever plays them listens.
+  // Sounds of the interface by name. The game listens and plays them.
   Event<const std::string&> OnSound;
 
  private:
@@ -133,7 +133,7 @@ class EventSystem {
   void Release(int id, int button, bool cancelled);
   void Click(int id, SceneObject* hit);
   void Hover(int id, SceneObject* hit, Canvas* canvas);
-  std::optional<Ref<SceneObject>> Send(PointerEvent event, SceneObject* first);  // who took it, if anybody did
+  std::optional<Ref<SceneObject>> Send(PointerEvent event, SceneObject* first);  // the object that took it, if any
   PointerEvent Make(PointerEvent::Kind kind, int id, int button) const;
   bool Key(const KeyEvent& event);
   bool Walk(KeyArea& area, Vec2 way);

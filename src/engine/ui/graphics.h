@@ -23,7 +23,7 @@ class Graphic : public Component, public IFieldsChanged {
   virtual void PaintAbove(Painter& painter, Vec2 size) {}
   // The size it would like, in units; `width` is final when it isn't 0.
   virtual Vec2 Wanted(float width) { return {}; }
-  // Whether a pointer stops here, at a point of its rectangle. Texts let it through.
+  // True if it stops a pointer at this point of its rectangle. Texts let pointers through.
   virtual bool Hit(Vec2 point) const { return true; }
 
   Tint Color() const { return m_Color; }

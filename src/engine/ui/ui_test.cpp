@@ -78,7 +78,7 @@ TEST_CASE("rectangles share their room") {
       R"({ "row": 10, "at": "top left", "width": 400, "height": 100, "padding": [20, 10], "align": "Stretch", "children": [
     { "box a": null, "width": 50 }, { "box b": null, "grow": 1 }, { "box c": null, "grow": 2, "margin": [5, 0] } ] })");
   CHECK(Near(BoxOf(*row.FindChild("a")), Rect{20, 10, 50, 80}));
-  CHECK(BoxOf(*row.FindChild("b")).width == doctest::Approx(280 / 3.f));  // what is left is shared by who grows
+  CHECK(BoxOf(*row.FindChild("b")).width == doctest::Approx(280 / 3.f));  // the growing ones share the rest
   CHECK(BoxOf(*row.FindChild("c")).width == doctest::Approx(280 * 2 / 3.f));
   CHECK(BoxOf(*row.FindChild("c")).Max().x == doctest::Approx(375));
 
@@ -378,7 +378,7 @@ TEST_CASE("a button that costs something takes a double click, or a key pressed 
   CHECK(buy.Get<ui_test::Room>()->Joined == 3);
 }
 
-TEST_CASE("whoever clicks or presses a key on and on never answers what comes up meanwhile") {
+TEST_CASE("repeated clicks and key presses never answer a panel that comes up meanwhile") {
   Stage stage;
   SceneObject& room = Make(stage, R"({ "box": "fill", "TestRoom": {}, "children": [
     { "box menu": "fill", "KeyArea": { "back": "Close" }, "children": [

@@ -319,7 +319,7 @@ void Window::LimitFrameRate() {
   m_NextFrame = std::max(m_NextFrame + step, now - step);  // a late frame isn't made up for by a burst
   if (m_NextFrame <= now) return;
   if (hidden)
-    SDL_WaitEventTimeout(nullptr, int((m_NextFrame - now) * 1000));  // whoever comes back sees the game at once
+    SDL_WaitEventTimeout(nullptr, int((m_NextFrame - now) * 1000));  // an event ends the wait
   else
     std::this_thread::sleep_for(Seconds(m_NextFrame - now));
 }

@@ -177,7 +177,7 @@ TEST_CASE("a song that couldn't be made is tried again when it is next played, n
   }
 }
 
-TEST_CASE("whatever plays goes on where it was when the sound card is lost") {
+TEST_CASE("when the sound card is lost, all sounds continue where they were") {
   struct Lost final : AudioDevice {
     int Start(AudioClip&, const VoiceState&, double) override { return 1; }
     void Change(int, const VoiceState&) override {}
