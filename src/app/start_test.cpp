@@ -146,7 +146,7 @@ TEST_CASE("a new start out of the workshop keeps the place in a room for the sam
   }
 }
 
-TEST_CASE("whatever fails at the start leads to a dialog, and its button goes on") {
+TEST_CASE("every failure at the start opens a dialog, and its button continues the start") {
   struct {
     const char* What;
     std::function<void(Start&)> Break, Mend;

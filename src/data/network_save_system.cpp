@@ -238,7 +238,7 @@ void NetworkSaveSystem::OpenUnsentFile(const std::string& address) {
         other == UnsentPath(account, address) || other == FormerUnsentPath(Stamp().Add(account).Add(address));
     const bool isNew = s_State.m_CachedData.Empty() && other != FormerUnsentPath(Stamp().Add(account));
     const bool fits = std::ranges::count(unsent.ServerStamps, s_State.m_Unsent.ServerStamps.front()) > 0 && !isNew;
-    unsent.Number = 0;  // that was another store's
+    unsent.Number = 0;  // the number came from another store
     if ((isOfAddress || fits) &&
         s_State.m_UnsentFile->Write(++s_State.m_FileState, [&] { return engine::Save(unsent); }))
       engine::DeleteFile(other);

@@ -65,7 +65,7 @@ class NetworkSaveSystem {
     return s_State.m_IsInitialized && !s_State.m_IsOvertaken && s_State.m_Changes != s_State.m_SentChange;
   }
 
-  // Whether this device has changes of the player that a server lacks. Works also while the server can't be reached.
+  // True if this device has changes of the player that a server lacks. Works also while the server can't be reached.
   static engine::Task<bool> HasUnsentFile();
 
   static uint64_t LastChange() { return s_State.m_Changes; }

@@ -53,7 +53,7 @@ template <class T> class SavedDocument {
 
   std::string m_Key, m_Name;
   engine::Format m_Format;
-  mutable std::optional<int> m_Store;  // that it was read from
+  mutable std::optional<int> m_Store;  // the store that it was read from
 };
 
 }  // namespace Drav::Data

@@ -55,7 +55,7 @@ class Rewarded : public FullScreenAd {
  public:
   explicit Rewarded(AdsManager& manager);
   engine::Event<> OnRewarded;
-  bool IsReady() const;  // who is rid of adverts waits for none
+  bool IsReady() const;  // always, if the player sees no adverts
   void Show(const std::string& placement, AdCall onOpen = {}, AdCall onClose = {}, AdCall onRewarded = {},
             AdCall onError = {});
 };

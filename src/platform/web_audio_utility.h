@@ -1,6 +1,6 @@
 #pragma once
-// For whoever fills the page's sound database: lists sound files, and turns their names into an enumeration. The game
-// itself calls none of it.
+// For developers who fill the page's sound database: lists sound files, and turns their names into an enumeration. The
+// game itself calls none of it.
 #include <string>
 #include <string_view>
 #include <vector>

@@ -20,7 +20,8 @@ async function claimByLock(name, wasOurs) {
 }
 
 // Pages from http:// have no locks. A tab leaves a mark while it has a profile; since a killed one leaves it for good,
-// whoever finds a mark asks whether anybody is there. storage.js locks out an owner who was too deep asleep to answer.
+// a tab that finds a mark asks whether its owner is still there. storage.js locks out an owner who was too deep asleep
+// to answer.
 async function claimByAsking(name) {
   if (localStorage.getItem(name) && (await isAnswered(name))) return false;
   const mark = String(Math.random());

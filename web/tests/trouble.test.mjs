@@ -16,7 +16,7 @@ async function glanceElsewhere(tab) {
   assert.equal(await tab.page.evaluate(() => sessionStorage.getItem("unseen")), "false");
 }
 
-pageTest("what goes wrong is said, and lost sounds and a lost picture come back", async (open, site) => {
+pageTest("the page reports failures, and lost sounds and a lost picture come back", async (open, site) => {
   const blind = await (await open("blind", DESK, "--disable-webgl2")).tab();
   await says(blind, "WebGL 2");
   await blind.picture("trouble 1 no WebGL");

@@ -5,7 +5,7 @@
 //                                                            DialogMessage::CreateYesAction([] { Leave(); })});
 //
 // True: one of the offered buttons was pressed, and its action has run. Several dialogs may be open at once. A question
-// ends with the scene in which it was asked: no answer runs, and whoever awaits it ends, too.
+// ends with the scene in which it was asked: no answer runs, and tasks that await it end, too.
 #include <map>
 
 #include "engine/ui/widgets.h"

@@ -51,7 +51,7 @@ void GoogleAuthButton::StartAuth() {
   SignIn(this).Detach();
 }
 
-// Outlives the button: whoever has signed in gets the new start, also when the panel was closed meanwhile.
+// Outlives the button: after the sign-in the game starts anew, also when the player has closed the panel meanwhile.
 engine::Task<void> GoogleAuthButton::SignIn(engine::Ref<GoogleAuthButton> self) {
   bool success = co_await GoogleLocalUserIdentity::ManualAuthenticateAsync();
   if (!success) {

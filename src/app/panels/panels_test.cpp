@@ -226,7 +226,7 @@ TEST_CASE("of several lost connections the first is told") {
   CHECK(world.FindFirst<UI::DisconectPanel>());
 }
 
-TEST_CASE("what asks for an answer can be answered while the game loads") {
+TEST_CASE("a dialog can be answered while the game loads") {
   PanelStage stage;
   int answers = 0;
   const std::function<void()> questions[] = {

@@ -80,7 +80,7 @@ void TesselAudioSource::clip(AudioClipPointer value) {
   std::shared_ptr<const TesselAudioClip> own;
   if (_audioSource && (!value || AudioClipWrapperHelper::TryConvert(value, own))) {
     engine::ClipRef next = own ? own->GetNativeClip() : engine::ClipRef();
-    if (next != _audioSource->Clip) _audioSource->Stop();  // whoever wants to hear the new one plays it
+    if (next != _audioSource->Clip) _audioSource->Stop();  // the caller starts the new clip
     _audioSource->Clip = std::move(next);
   }
   _cachedClip = std::move(value);

@@ -96,7 +96,7 @@ TEST_CASE("the loading overlay stays while anybody needs it, and tells how far i
   world.Frame(0.01);
   CHECK(label.Shown().ends_with("[50.0%]"));
   stage.Wait(2);
-  CHECK((loading.Done() && !loading.Failed()));  // what is missing holds nobody up
+  CHECK((loading.Done() && !loading.Failed()));  // a missing resource doesn't stop the loading
   CHECK(label.Shown().ends_with("[100%]"));
   LoadingResourcesPanel::Hide(first.Token());
   CHECK(panel->IsOpen());

@@ -7,7 +7,7 @@
 
 namespace Drav::UI {
 
-// Reports the page that a player picked; whoever listens loads it and calls SetPagination.
+// Reports the page that a player picked. The listener loads it and calls SetPagination.
 class PaginationController : public engine::Component {
   CLASS(PaginationController, engine::Component)
  public:

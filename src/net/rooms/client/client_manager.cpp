@@ -10,7 +10,7 @@ struct Gate {
   ClientState SendState;
   When Execute;
   ClientState ExecuteState;
-  ClientState Awaiting = ClientState::None;  // what sending leads to
+  ClientState Awaiting = ClientState::None;  // the state while the answer is awaited
 };
 
 using enum ClientState;

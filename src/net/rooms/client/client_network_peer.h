@@ -29,7 +29,7 @@ class ClientNetworkPeer {
   void DispatchIncomingCommands();  // each physics step
   void SendInFrame();               // each frame, late
   void SendOutgoingCommands();      // one batch
-  void DropIncoming();              // what waits of a room that the player has left
+  void DropIncoming();              // drops waiting commands of a room that the player has left
   void Reset();
   size_t Incoming() const { return CommandQueueToExecute.size(); }
   size_t Outgoing() const { return m_OutgoingCommandQueue.size(); }

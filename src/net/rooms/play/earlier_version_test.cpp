@@ -131,7 +131,7 @@ void EarlierRooms::Hear(ConnectionId client, const CommandMessage& said) {
       return Say(client, answer(ResponseCode::Ok).Build());
     }
     case OpCode::RoomJoin: {
-      if (!room) return;  // whoever asked gave up by himself
+      if (!room) return;  // the earlier server gave no answer, and the game gave up by itself
       if (!guest.Room.empty()) return Say(client, answer(ResponseCode::PlayerAlreadyInOtherRoom).Build());
       guest.Room = roomId;
       guest.Properties.Merge(said.GetFlagValue<PropertyContainer>(PayloadFlag::UserProperties), false, false);

@@ -429,7 +429,7 @@ TEST_CASE("a player stays in his room until another room lets him in, also while
   CHECK(play.Result(anna.Net.JoinRoomAsync("his")).IsOk);
   anna.Net.Client->IsQueueRunning = true;
   play.Step(0.3);
-  CHECK(!CopyOf(*car, anna));  // what she had not seen yet of the former room
+  CHECK(!CopyOf(*car, anna));  // it belongs to the former room
   CHECK(neighbour.Others() == 0);
   CHECK(ben.Others() == 1);
   const PropertyContainer& seen = ben.Net.Client->CurrentRoom->TryGetPlayerByUserId(anna.UserId())->CustomProperties;
@@ -457,7 +457,7 @@ TEST_CASE("names of rooms and players are one short line each, and hide no bad w
   }
   anna.Net.Client->LocalPlayer->SetName("xx_fuck_77");
   play.Step(0.2);
-  play.AddInRoom("xx_fuck_78");  // who has that name from the start
+  play.AddInRoom("xx_fuck_78");  // he has this name from the start
   for (const auto* player : play.ServerRoom()->Players) CHECK(player->Name() == "***");
 }
 
@@ -708,7 +708,7 @@ TEST_CASE("the server survives nonsense") {
     for (int n = random.Range(1, 5); n > 0; --n)
       damaged[size_t(random.Range(4, int(damaged.size())))] = uint8_t(random.Next());
     if (ben.Net.IsConnected()) ben.Net.CommandTransfer.ReceiveCommandsFromClientRPC(damaged);
-    if (i % 10 == 9) play.Step(1);  // else he would have to go
+    if (i % 10 == 9) play.Step(1);  // more at once would disconnect him
   }
   play.Step(0.3);
   CHECK(anna.InRoom());
