@@ -1,4 +1,4 @@
-// Rewards as everybody uses them: written in content, saved, given out, and taken on their screen.
+// Rewards: written in content, saved, given out, and taken by the player on their screen.
 #include <doctest/doctest.h>
 
 #include "client/testing.h"
@@ -76,7 +76,7 @@ struct RewardStage : ui::Stage {
     saved = Save->GetString(UniversalReward::SAVE_KEY, "");
     Wait(0.05f);
   }
-  std::string saved;  // in the moment in which something was taken
+  std::string saved;  // the save at the moment when the player took something
 
  private:
   Ref<SceneObject> m_Scene;
@@ -162,7 +162,7 @@ TEST_CASE("rewards") {
     CHECK(read.Rewards()[1].GiveOutReward());
     CHECK(PlayerData::GetTuningPurchasedElement(car->Id, TuningType::Neon, 1, false));
     CHECK(read.CanGiveOutReward());
-    CHECK_FALSE(read.Rewards()[3].CanGiveOutReward());  // nobody here knows decals, but the prize is kept
+    CHECK_FALSE(read.Rewards()[3].CanGiveOutReward());  // there are no decals in this test, but the prize is kept
   }
   SUBCASE("of a sequence unlock one decal after another") {
     auto& decals = world.Create("decals").Add<TestDecals>();
@@ -223,7 +223,7 @@ TEST_CASE("what was won is taken on a screen") {
     UniversalReward::ShowAddCrystals(20);
     stage.Wait(0.1f);
     UniversalReward::Forget();
-    UniversalReward::ShowAddCrystals(5);  // something new comes before the old ones were looked up
+    UniversalReward::ShowAddCrystals(5);  // a new reward comes before the old ones were read
     stage.Wait(0.1f);
     UniversalReward::TryRestoredDatasFromSave();
     for (int i = 0; i < 3; ++i) stage.Take();
@@ -283,9 +283,9 @@ TEST_CASE("what was won is taken on a screen") {
     CHECK_FALSE(stage.IsShown());
     CHECK(UniversalReward::Waiting() == 1);
     UniversalReward::ShowAddMoney(5);
-    CHECK_FALSE(UniversalReward::Panel()->Object().FindChild("textWaiting")->Active());  // nothing follows here
+    CHECK_FALSE(UniversalReward::Panel()->Object().FindChild("textWaiting")->Active());  // no other reward waits
     stage.Take();
-    for (bool staysThere : {false, true}) {  // until he takes it
+    for (bool staysThere : {false, true}) {  // shown again until he takes it
       auto& decals = world.Create("decals").Add<TestDecals>();
       UniversalReward::TryRestoredDatasFromSave();
       stage.Wait(0.1f);

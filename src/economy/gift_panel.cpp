@@ -47,7 +47,7 @@ void GiftPanel::Claim() {
   if (!CanClaim()) return;
   GameData::Current().SetLong(m_SaveKey, ServerClock::Timestamp());
   UniversalReward::ShowAddMoney(m_RewardValue);
-  GameData::Current().ForceSave();  // both together: the wait never begins without its gift
+  GameData::Current().ForceSave();  // saves the gift and its waiting time together
   Check();
 }
 void GiftPanel::AddBadge(engine::SceneObject* badge) {

@@ -1,5 +1,5 @@
 #pragma once
-// Money for nothing, again and again after a while. It stands in the gangs' window, and keeps its marks up to date also
+// A free gift of money that comes back after a while. The panel stands in the clans' window, and updates its marks also
 // while that is closed.
 #include "app/entry_point.h"
 #include "engine/ui/widgets.h"
@@ -10,13 +10,13 @@ namespace Drav::UI {
 class GiftPanel : public BasePanel, public IInitializable {
   CLASS(GiftPanel, BasePanel)
  public:
-  engine::Event<bool> OnChangeState;  // whether it can be taken
-  void Initialize() override;         // once; a copy that is made later does it by itself
+  engine::Event<bool> OnChangeState;  // true: the gift can be taken
+  void Initialize() override;         // called once; a copy that is made later initializes itself
   bool IsInitialized() const override { return true; }
   void Claim();
   bool CanClaim() const { return m_NeedClaim; }
   int64_t SecondsLeft() const;
-  void AddBadge(engine::SceneObject* badge);  // shown while it can be taken
+  void AddBadge(engine::SceneObject* badge);  // shown while the gift can be taken
   void AddBadge(const std::vector<engine::SceneObject*>& badges);
 
  protected:

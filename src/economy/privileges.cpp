@@ -119,7 +119,7 @@ void PrivilegeManager::GrantPrivilege(PrivilegeType type, int64_t duration) {
     return;
   }
   held.type = type;
-  held.endUnixTime = std::max(held.endUnixTime, CurrentUnixTime()) + duration;  // one that is over begins anew
+  held.endUnixTime = std::max(held.endUnixTime, CurrentUnixTime()) + duration;  // one that has run out starts now
   Synchronize();
   SaveData();
 }

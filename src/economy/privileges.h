@@ -1,7 +1,7 @@
 #pragma once
 // Advantages that a player holds for a time or for good: no adverts, and premium, which multiplies payouts and
-// decorates the name. Rewards grant them; they run out by the server's clock. Their records stay, as a clock that is
-// wrong today may be right tomorrow.
+// decorates the name. Rewards grant them; they run out by the server's clock. Their records stay after that, because a
+// clock that is wrong today may be right tomorrow.
 #include "app/entry_point.h"
 #include "data/saved_document.h"
 #include "engine/scene/content.h"
@@ -17,7 +17,7 @@ using Drav::PrivilegeType;
 
 enum class ExpireMode : int32_t {
   Realtime,       // ends as soon as its time has run out
-  NextEnterGame,  // stays active until the game starts anew
+  NextEnterGame,  // active until the next start of the game
 };
 ENUM(ExpireMode, Realtime, NextEnterGame)
 
@@ -69,7 +69,7 @@ struct PrivilegeData {
   int64_t endUnixTime = 0;  // 0 for a permanent one
   bool isPermanent = false;
   int64_t remainedTime = 0;  // seconds, counted down between looks at the server's clock
-  bool wasRunning = false;   // as far as others were told
+  bool wasRunning = false;   // the state that listeners were told last
   std::string ToString() const;
 };
 
@@ -86,14 +86,14 @@ class PrivilegeManager : public engine::Component, public Drav::IInitializable, 
   static inline bool IsEnterGame = true;  // the next load is the first since the program started
 
   engine::Event<> OnTimePassed;
-  static inline engine::Event<> OnPrivilegesChanged;  // so do all sums that premium raises
+  static inline engine::Event<> OnPrivilegesChanged;  // sums that premium raises change, too
   engine::Event<PrivilegeType> OnActivatePrivilege, OnDeactivatePrivilege;
 
-  void Initialize() override {}  // it is ready as soon as it stands
+  void Initialize() override {}  // needs no preparation
   bool IsInitialized() const override { return _isInitialized; }
 
   bool IsPrivilegeActive(PrivilegeType type) override;
-  int64_t GetRemainedTime(PrivilegeType type) const;  // -1: it doesn't run; 0: for good
+  int64_t GetRemainedTime(PrivilegeType type) const;  // -1: not active; 0: for good
   void GrantPrivilege(PrivilegeType type, int64_t duration);
   void GrantPrivilegePermanent(PrivilegeType type);
   void RevokePrivilege(PrivilegeType type);

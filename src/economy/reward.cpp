@@ -98,7 +98,7 @@ bool RewardsPack::CanGiveOutReward() const {
 
 using Owner = std::unique_ptr<RewardBase>;
 
-// How content writes the kinds: the first key, and the field that its value fills.
+// The kinds of rewards as content writes them: the first key, and the field for its value.
 struct WrittenKind {
   const char *Key, *Field;
   Owner (*Make)();

@@ -18,7 +18,7 @@
 
 namespace Kelto::RewardSystem {
 
-// Where a reward is drawn.
+// The place where a reward is drawn.
 enum class RewardVisualContext : int32_t {
   Default,
   UniversalRewardViewer,
@@ -77,14 +77,14 @@ class RewardBase {
   virtual int GetNumericValue() const { return 0; }
   virtual int GetMultipliedNumericValue(float multiplier) const;  // cut, not rounded
   virtual bool CanMultiplyNumericValue() const { return IsNumericReward(); }
-  virtual bool IsNull() const = 0;                         // gives nothing, whoever takes it
+  virtual bool IsNull() const = 0;                         // gives nothing to any player
   virtual bool CanGiveOutReward() const = 0;               // would change something now
-  virtual bool CanBeCreditedHere() const { return true; }  // the scene has what that takes
+  virtual bool CanBeCreditedHere() const { return true; }  // the running scene can credit it
   virtual bool GiveOutReward(float numericMultiplier) = 0;
   virtual std::unique_ptr<RewardBase> Clone() const = 0;
   virtual UniversalRewardRarity GetRarity() const { return UniversalRewardRarity::Common; }
   virtual PriceContainer GetPriceReward() const { return {}; }
-  virtual void StoreIds() const {}  // before it is written: saves name configurations by their ids
+  virtual void StoreIds() const {}  // called before saving: saves name configurations by their ids
 };
 
 class Reward {
@@ -122,7 +122,7 @@ class Reward {
   static const engine::CustomValue& Custom();
 
  private:
-  RewardBase* ValidateReward(const char* operation) const;  // none, with a line in the log, when it is empty
+  RewardBase* ValidateReward(const char* operation) const;  // none for an empty reward, which is logged
   std::unique_ptr<RewardBase> _rewardInstance;
 };
 

@@ -1,5 +1,5 @@
 #pragma once
-// The things that can wait to be taken, as they are saved, and how each is credited.
+// The rewards that wait to be taken, as they are saved, and how each is credited.
 #include <functional>
 
 #include "economy/rewards.h"
@@ -42,7 +42,7 @@ class BaseRewardData {  // one thing that waits to be taken
 
   virtual ~BaseRewardData() = default;
   virtual UniversalRewardRarity Rarity() const { return UniversalRewardRarity::Common; }
-  virtual bool CanBeCreditedHere() const { return true; }  // the scene has what that takes
+  virtual bool CanBeCreditedHere() const { return true; }  // the running scene can credit it
   virtual void Use();                                      // once
 
  protected:
@@ -88,7 +88,7 @@ class TuningRewardData : public BaseRewardData {
   void GiveOut() override;
 };
 
-class NoAdsRewardData : public BaseRewardData {  // only tells: the privilege comes from elsewhere
+class NoAdsRewardData : public BaseRewardData {  // only shown: another reward grants the privilege
   CLASS(NoAdsRewardData, BaseRewardData)
  public:
   NoAdsRewardData() : BaseRewardData(RewardType::NoAds) {}

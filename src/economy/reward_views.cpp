@@ -144,7 +144,7 @@ static std::string_view TemplateFor(const BaseRewardData& data) {
       {typeid(RewardData), "UniversalRewardPanel/RewardView"_inContent},
       {typeid(NumberPlateRewardData), "UniversalRewardPanel/NumberPlateRewardView"_inContent}};
   auto* won = dynamic_cast<const RewardData*>(&data);
-  if (won && won->Reward.As<RewardVehicle>()) return "rewards/car won"_inContent;  // needs more room
+  if (won && won->Reward.As<RewardVehicle>()) return "rewards/car won"_inContent;  // a won car needs a larger view
   for (auto& [type, address] : templates)
     if (type == typeid(data)) return address;
   engine::LogError("Not found resourcePath by type, {}", typeid(data).name());
@@ -179,7 +179,7 @@ void UniversalRewardPanel::ShowWaiting(int count) {
   m_TextWaiting->Object().SetActive(count > 0);
   if (count > 0) m_TextWaiting->ShowTerm("reward_following", count);
 }
-// The queue credits it, so a reward that got no view isn't lost.
+// Credits the reward through the queue, not through its view. So a reward without a view isn't lost.
 void UniversalRewardPanel::Use() {
   if (!std::exchange(IsBusy, false)) return;
   if (m_RewardView) m_RewardView->Data = nullptr;

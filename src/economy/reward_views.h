@@ -1,5 +1,6 @@
 #pragma once
-// How rewards look: one widget for a Reward anywhere, and the screen on which the player takes what was won.
+// The views of rewards: a widget for a single Reward anywhere, and the screen on which the player takes what he has
+// won.
 #include <vector>
 
 #include "economy/universal_reward.h"
@@ -33,7 +34,7 @@ class RewardUI : public engine::Component {
   engine::Ref<engine::ui::Text> _textName, _textDescription;
   RewardVisualContext _defaultContext = RewardVisualContext::Default;
   bool _disableTextIfEmpty = true;
-  bool _textColors = true;  // false: the template's, where the ground is light
+  bool _textColors = true;  // false: keeps the template's colours, for light backgrounds
 };
 
 }  // namespace Kelto::RewardSystem
@@ -43,11 +44,11 @@ namespace Drav::UI::Common::Rewards {
 class BaseRewardView : public engine::Component {
   CLASS(BaseRewardView, engine::Component)
  public:
-  BaseRewardData* Data = nullptr;  // until it is taken
+  BaseRewardData* Data = nullptr;  // set until the player takes it
   virtual void Initialize(BaseRewardData& data) { Data = &data; }
 
  protected:
-  // The data as this view expects it; none, with a line in the log, when it is of another kind.
+  // Casts the data to the kind that this view shows. None for another kind, which is logged.
   template <class T> T* Expect(BaseRewardData& data) {
     Data = &data;
     T* expected = dynamic_cast<T*>(&data);
@@ -119,25 +120,25 @@ class UniversalRewardRarityView : public Kelto::ViewState::ViewStateController<U
   CLASS(UniversalRewardRarityView, engine::Component)
 };
 
-// The screen. What stands on it is taken with its button.
+// The screen where the player takes his rewards with a button.
 class UniversalRewardPanel : public BasePanel {
   CLASS(UniversalRewardPanel, BasePanel)
  public:
   bool IsBusy = false;  // until the player takes what is shown
   engine::Ref<engine::SceneObject> ContentRewardView;
   void Initialize(BaseRewardView* view, UniversalRewardRarity rarity, const std::string& overrideTitleKey);
-  void ShowWaiting(int count);  // what comes after it
+  void ShowWaiting(int count);  // the number of rewards after this one
   void Use();
 
  private:
   engine::Ref<BaseRewardView> m_RewardView;
   engine::Ref<engine::ui::Text> m_TextTitle, m_TextWaiting;
   UniversalString m_DefaultTitle;
-  std::vector<engine::Ref<Scaler>> m_Animations;  // start anew with each reward
+  std::vector<engine::Ref<Scaler>> m_Animations;  // they restart with each reward
   engine::Ref<UniversalRewardRarityView> m_ViewController;
 };
 
-// Small coloured papers that fall over what was won.
+// Confetti that falls over a won reward.
 class Confetti : public engine::ui::Graphic {
   CLASS(Confetti, engine::ui::Graphic)
  public:

@@ -1,6 +1,6 @@
 #pragma once
-// The kinds of rewards. Saves name configurations by their ids, which are looked up when they are needed: a prize read
-// in a scene that can't give it yet stays what it is.
+// The kinds of rewards. Saves name configurations by their ids, and the game looks these up only when it needs them. So
+// a prize stays complete when a scene reads it that can't give it.
 #include <functional>
 
 #include "economy/privileges.h"
@@ -53,7 +53,7 @@ class RewardCurrency : public RewardBase {
 };
 ENUM(RewardCurrency::TypeCurrency, Soft, Hard, Cards)
 
-// Decals of liveries. Whoever keeps them implements this as a component.
+// Access to the player's decals. The component that keeps them implements it.
 struct IDecalOwner {
   virtual ~IDecalOwner() = default;
   virtual bool HasDecal(int id) const = 0;
@@ -81,7 +81,7 @@ class RewardDecal : public RewardBase {
   int32_t _configID = 0;
 };
 
-// Each time it is given, the next decal of the list that is still locked.
+// Gives the next decal of the list that is still locked.
 class RewardDecalSequence : public RewardBase {
   CLASS(RewardDecalSequence, RewardBase)
  public:
@@ -120,7 +120,7 @@ class RewardPrivilege : public RewardBase {
   std::unique_ptr<RewardBase> Clone() const override { return std::make_unique<RewardPrivilege>(*this); }
 
  private:
-  // Written in parts by designers, as seconds in saves.
+  // Content writes a duration in days, hours and so on; saves keep seconds.
   struct Duration : Utils::DurationPreset {
     using DurationPreset::DurationPreset;
     bool operator==(const Duration& other) const { return TotalSeconds() == other.TotalSeconds(); }
@@ -149,7 +149,8 @@ class RewardOfVehicle : public RewardBase {
   mutable std::string _vehicleID;
 };
 
-// All tuning of a car, all of one kind, or one element. It becomes the player's; nothing is mounted.
+// All tuning of a car, all elements of one kind, or a single one. The player owns them afterwards, but the car doesn't
+// change.
 class RewardTuning : public RewardOfVehicle {
   CLASS(RewardTuning, RewardOfVehicle)
  public:
@@ -198,8 +199,8 @@ class RewardVehicle : public RewardOfVehicle {
   std::unique_ptr<RewardBase> Clone() const override { return std::make_unique<RewardVehicle>(*this); }
 };
 
-// How one element of a car's tuning looks. White, with a line in the log, where a list of colours has no such element.
+// The colour of a tuning element. White if the list has no such element, which is logged.
 engine::Color GetTuningColor(const VehicleCofiguraton* config, TuningType type, int index);
-std::string GetTuningIconPath(const VehicleCofiguraton* config, TuningType type, int index);  // "": none of its own
+std::string GetTuningIconPath(const VehicleCofiguraton* config, TuningType type, int index);  // "" for none
 
 }  // namespace Kelto::RewardSystem

@@ -91,7 +91,8 @@ void UniversalReward::ShowWaiting() {
   Panel()->ShowWaiting(int(std::ranges::count_if(s_Data.Items, CanBeTaken)) - 1);
 }
 
-// Once in a run, before anything is written over it. From then on memory and save hold the same.
+// Reads the waiting rewards from the save, once in a run and before the first write. From then on memory and save hold
+// the same.
 void UniversalReward::ReadSave() {
   if (s_SaveWasRead || !GameData::HasCurrent()) return;
   s_SaveWasRead = true;
@@ -125,7 +126,7 @@ void UniversalReward::TakeCurrent() {
     taken->Use();
   } catch (const std::exception& error) {
     engine::LogError("A reward can't be given, and waits in the save for the next start: {}", error.what());
-    taken->IsUsed = true;  // in this run
+    taken->IsUsed = true;  // not offered again in this run
     items.insert(items.begin(), std::move(taken));
   }
   Save();
@@ -142,7 +143,7 @@ UniversalRewardPanel* UniversalReward::MakePanel() {
   if (UniversalRewardPanel* known = Panel()) return known;
   engine::SceneObject* canvas = engine::content.New("UniversalRewardPanel/Canvas_UniversalReward"_inContent);
   if (!canvas) return nullptr;
-  canvas->Persist();  // what is on the screen stays there when the scene changes
+  canvas->Persist();  // a shown reward stays on the screen when the scene changes
   return Panel();
 }
 
@@ -158,7 +159,7 @@ engine::Task<void> UniversalReward::Present(engine::CancelToken token) {
     panel->Initialize(view.get(), m_CurrentReward->Rarity(), m_CurrentReward->TitleViewLocalizationKey);
     ShowWaiting();
     co_await engine::Until([panel] { return !panel || !panel->IsBusy; }, token);
-    if (!panel) continue;  // it went with its scene: shown again
+    if (!panel) continue;  // the panel went with its scene, so the reward is shown again
     OnGiveOutReward();
     RewardViewFactory::ReturnView(view.get());
   }
@@ -177,7 +178,7 @@ void UniversalReward::Forget() {
 
 engine::Task<void> UniversalRewardRestorer::Restore() {
   co_await engine::Delay(_restoreDelay);
-  co_await engine::Until([] {  // the shop and the decals must know what they give
+  co_await engine::Until([] {  // rewards can name items of the shop and decals, so both must be ready
     return !EntryPoint::Instance() || !EntryPoint::Instance()->IsInProcessInitialization();
   });
   UniversalReward::TryRestoredDatasFromSave();

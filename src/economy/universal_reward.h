@@ -1,6 +1,6 @@
 #pragma once
 // Shows what the player has won, one thing after another on a screen of its own, and credits each when it is taken.
-// Shows the player his rewards, one after another. Any scene can give one:
+// Any scene can give a reward:
 //
 //   UniversalReward::ShowAddMoney(500, true);
 //   UniversalReward::ShowReward(reward, 1, {}, "key_received_tournament_reward");
@@ -20,18 +20,18 @@ class UniversalRewardPanel;
 struct UniversalRewardSaveData {
   CLASS(UniversalRewardSaveData, void)
  public:
-  std::vector<std::unique_ptr<BaseRewardData>> Items;  // what is on the screen stands last
+  std::vector<std::unique_ptr<BaseRewardData>> Items;  // the reward on the screen stands last
 };
 
 class UniversalReward {
  public:
   static constexpr const char* SAVE_KEY = "UNIVERSAL_REWARD_SAVE";
   using OnUse = BaseRewardData::OnUse;
-  static inline engine::Event<> OnGiveOutReward;  // something was taken
-  // Whether the player needs the road; what he has won waits until he stands.
+  static inline engine::Event<> OnGiveOutReward;  // the player has taken a reward
+  // True while the player drives. His rewards wait until he stops, so that they don't cover the road.
   static inline engine::Hook<bool()> IsDriving{"UniversalReward::IsDriving"};
 
-  // `addOnUse` false: it was credited already, and is only shown.
+  // `addOnUse` false: the reward was credited already, and is only shown.
   static void ShowAddMoney(int amount, bool addOnUse = true, OnUse onUse = {}, bool isEarn = true);
   static void ShowAddCrystals(int amount, bool addOnUse = true, OnUse onUse = {}, bool isEarn = true);
   static void ShowUnlockVehicle(const VehicleCofiguraton* config, bool addOnUse = true, OnUse onUse = {});
@@ -46,14 +46,14 @@ class UniversalReward {
   static void ShowNumberPlate(const std::string& vehicleID, const NumberPlateData& plateData, bool addOnUse = true,
                               OnUse onUse = {}, std::string titleViewLocalizationKey = {});
 
-  static engine::ui::Picture ProvideIcon(const BaseRewardData& data);  // of money, crystals and cars
+  static engine::ui::Picture ProvideIcon(const BaseRewardData& data);  // for money, crystals and cars
 
   static bool IsActive() { return m_ProccessIsActive; }
-  static UniversalRewardPanel* Panel();  // none until something was shown
-  static void TakeCurrent();             // credits what is on the screen
+  static UniversalRewardPanel* Panel();  // none until a reward was shown
+  static void TakeCurrent();             // credits the reward on the screen
   static size_t Waiting() { return s_Data.Items.size(); }
-  static void TryRestoredDatasFromSave();  // shows what was won earlier and not taken
-  static void Forget();                    // as when the program starts
+  static void TryRestoredDatasFromSave();  // shows rewards that were won earlier and not taken
+  static void Forget();                    // clears the queue, as at the start of the program
 
  private:
   static void Enqueue(std::unique_ptr<BaseRewardData> data, bool addOnUse, OnUse onUse, std::string titleKey = {});
@@ -72,7 +72,7 @@ class UniversalReward {
   static inline engine::CancelSource s_Run;
 };
 
-// Stands in the garage: what was won earlier is shown there, a moment after the player arrives.
+// Shows earlier rewards in the garage, a moment after the player arrives.
 class UniversalRewardRestorer : public engine::Component {
   CLASS(UniversalRewardRestorer, engine::Component)
  protected:

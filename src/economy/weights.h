@@ -1,12 +1,12 @@
 #pragma once
-// Picks one of several by weight: of prizes, offers, items.
+// Random choice by weight, for prizes, offers and items.
 #include <vector>
 
 #include "engine/core/random.h"
 
 namespace Kelto {
 
-// The index; -1 when nothing has any weight.
+// Returns the index of the choice, or -1 if nothing has any weight.
 inline int PickWeighted(const std::vector<float>& weights, engine::Random& random = engine::random) {
   float sum = 0;
   int last = -1;
@@ -15,7 +15,7 @@ inline int PickWeighted(const std::vector<float>& weights, engine::Random& rando
   float drawn = random.Range(0.f, sum), passed = 0;
   for (size_t i = 0; i < weights.size(); ++i)
     if (weights[i] > 0 && drawn <= (passed += weights[i])) return int(i);
-  return last;  // rounding left a little over
+  return last;  // reached only through rounding
 }
 
 }  // namespace Kelto

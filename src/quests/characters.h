@@ -1,5 +1,5 @@
 #pragma once
-// The few people who tell the player what to do: their names and portraits.
+// The characters who give the player his tasks: their names and portraits.
 #include <string>
 #include <vector>
 
@@ -13,7 +13,7 @@ enum class ChVariant : uint8_t { none, Nica, Andy, MariaTeresa, Begijioni, Boats
 ENUM(ChVariant, none, Nica, Andy, MariaTeresa, Begijioni, Boatswain)
 
 struct ChUtility {
-  static const std::vector<ChVariant>& GetAll();  // without none
+  static const std::vector<ChVariant>& GetAll();  // all values except None
   static engine::Task<void> PreloadIconsAsync();
 };
 

@@ -1,5 +1,5 @@
 #pragma once
-// Tells quests whom the player talks to.
+// Reports to the quests which character the player talks to.
 #include "quests/dialogues/dialogue.h"
 #include "quests/quest_controller.h"
 

@@ -1,6 +1,6 @@
 #pragma once
-// Quests as designers write them: one counted goal, or several that belong together. Read-only while the game runs;
-// what a player has reached stands in quest_instance.h.
+// Quests as designers write them: one counted goal, or several that belong together. They don't change while the game
+// runs; the player's progress is in quest_instance.h.
 #include "engine/scene/content.h"
 #include "engine/ui/values.h"
 #include "foundation/list_datacards.h"
@@ -19,7 +19,7 @@ class SingleQuestConfig;
 enum class QuestType : int32_t { Single, Multi };
 ENUM(QuestType, Single, Multi)
 enum class QuestTargetType : int32_t {
-  StringMatch,       // the message names what is wanted
+  StringMatch,       // the message has the wanted name
   ValueAccumulated,  // amounts add up
   ValueUpdated,      // the last amount counts
   ValueMaximized,    // the highest amount counts
@@ -33,7 +33,7 @@ class QuestConfig : public engine::Asset {
   CLASS(QuestConfig, engine::Asset)
  public:
   virtual QuestType Type() const = 0;
-  virtual bool ProgressUseGoalQuest() const { return true; }  // views show the goal that is on, not the whole
+  virtual bool ProgressUseGoalQuest() const { return true; }  // views show the present goal, not the whole quest
 
   const std::string& UniqueID() const { return _uniqueID; }
   int Priority() const { return _priority; }
@@ -54,13 +54,13 @@ class QuestConfig : public engine::Asset {
   Kelto::DialogueSystem::DialogueConfig* Briefing() const { return _briefing.get(); }
   Kelto::DialogueSystem::DialogueConfig* Farewell() const { return _farewell.get(); }
   QuestRewardType RewardType() const { return _rewardType; }
-  int GetFinalReward() const;  // as privileges are now
+  int GetFinalReward() const;  // with the player's present privileges
   int ValueReward() const { return GetFinalReward(); }
   int RewardWithoutPremium() const { return _valueReward; }
   std::string GetRewardText(bool needSpace) const;
 
  private:
-  std::string _uniqueID;  // in saves too
+  std::string _uniqueID;  // also used in saves
   int _priority = 0;
   engine::ui::Picture _icon, _iconWorld, _iconMinimap;
   engine::Color _color{1, 1, 1, 1}, _colorWorld{1, 1, 1, 1}, _colorMinimap{1, 1, 1, 1};
@@ -71,7 +71,7 @@ class QuestConfig : public engine::Asset {
   bool _autoClaimReward = false;
   QuestRewardType _rewardType = QuestRewardType::Soft;
   int _valueReward = 0;
-  engine::Ref<Kelto::DialogueSystem::DialoguePhraseConfig> _comment;  // called to a driver who has done it
+  engine::Ref<Kelto::DialogueSystem::DialoguePhraseConfig> _comment;  // called to the driver at the end
   engine::Ref<Kelto::DialogueSystem::DialogueConfig> _briefing;       // of its job
   engine::Ref<Kelto::DialogueSystem::DialogueConfig> _farewell;       // told then at rest
 };
@@ -109,8 +109,9 @@ class SingleQuestConfig : public QuestConfig {
   std::string _targetString;
   QuestLocationID _targetLocation{};
   UniversalString _formatValue{"{0}"};
-  bool _besidePrevious = false;                   // in a sequence: opens together with the one before it
-  engine::Ref<SingleQuestConfig> _countedBefore;  // has counted the same for longer; what it has counts here too
+  bool _besidePrevious = false;  // in a sequence: starts together with the quest before it
+  // A quest that began earlier to count the same things. Its count is taken over.
+  engine::Ref<SingleQuestConfig> _countedBefore;
 };
 
 class MultiQuestConfig : public QuestConfig {
@@ -123,7 +124,7 @@ class MultiQuestConfig : public QuestConfig {
   const std::vector<engine::Ref<SingleQuestConfig>>& Quests() const { return _quests; }
 
  protected:
-  void OnLoaded() override;  // its quests learn whose they are
+  void OnLoaded() override;  // tells its quests that they belong to it
 
  private:
   bool _progressUseGoalQuest = false, _displayQuestsSeparately = false, _isSequential = false;
@@ -141,8 +142,8 @@ class QuestAdditionalDataConfig : public engine::Asset {
   engine::ui::Picture _iconSoftCurrency, _iconHardCurrency;
 };
 
-// Where quests are looked up by their id. One that lists none holds all that content has of the kind, but for
-// those without an id, which others only begin with.
+// A list that finds quests by their id. An empty list takes all quests of this kind from the content, except those
+// without an id, which are only templates for others.
 template <class T> class ListQuestConfigs : public Kelto::Utils::ListDatacards<T, std::string> {
  public:
   void FillIfEmpty() {

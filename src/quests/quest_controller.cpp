@@ -53,11 +53,12 @@ void QuestController::LoadData() {
     _singleQuestsInstance.push_back(std::make_shared<SingleQuestInstance>(quest));
   for (const SavedMultiQuest& quest : data.multiQuests)
     _multiQuestsInstance.push_back(std::make_shared<MultiQuestInstance>(quest));
-  _unpaid = data.unpaid.value_or(std::vector<UnpaidReward>());  // the scene or the program ended before the payment
+  // These rewards were claimed, but the scene or the program ended before they were paid.
+  _unpaid = data.unpaid.value_or(std::vector<UnpaidReward>());
   PayOnceShown().Detach();
   InitLoaded(_singleQuestsInstance);
   InitLoaded(_multiQuestsInstance);
-  SaveData();  // without what is gone
+  SaveData();  // saves without quests that content no longer has
 
   const QuestUpdateResult everything{.hasValueChange = true, .hasStatusChange = true};
   for (const auto& quest : std::vector(_singleQuestsInstance)) TrySendUpdateEvents(*quest, everything);
@@ -68,8 +69,8 @@ void QuestController::LoadData() {
   UpdateUsedMessageTypes();
 }
 
-// The store writes soon after. Written at once, the file could have what somebody just pays without what he notes of
-// it.
+// Saves the quests into memory; the store writes the file soon after. Writing at once could save a payment that is just
+// being made, without the note that it was paid.
 void QuestController::SaveData() {
   Data data;
   for (const auto& quest : _singleQuestsInstance)
@@ -87,12 +88,13 @@ void QuestController::SaveWhatWaits() {
 
 void QuestController::SendMessage(const QuestMessage& message) {
   if (message.type == QuestMessageType::None || !HasUsedMessageType(message.type)) return;
-  QuestMessage copy = message;  // the sender may be gone before the last quest has heard of it
+  QuestMessage copy = message;  // a copy, because the sender may be destroyed before the last quest has the message
   Deliver(_singleQuestsInstance, copy);
   Deliver(_multiQuestsInstance, copy);
 }
 
-// Handlers create and remove quests meanwhile. Numbers rise along the list, so the walk always finds the next one.
+// Delivers a message to all quests. Handlers may create and remove quests meanwhile. The quests' numbers rise along the
+// list, so the loop always finds the next one.
 template <class List> void QuestController::Deliver(List& quests, const QuestMessage& message) {
   bool statusChanged = false;
   auto after = [&](uint64_t number) {
@@ -294,7 +296,7 @@ QuestInstance* QuestController::FindQuestWithHighestPriority(bool onlyActive, bo
     if (onlyVisibleInHUD && !config->IsVisibleInHUD()) return;
     if (!best || config->Priority() > best->Config()->Priority()) best = &quest;
   };
-  // Among equals the first one wins, and one with steps before a single one.
+  // The first of equal quests wins, and one with steps wins against a single one.
   for (const auto& quest : _multiQuestsInstance) consider(*quest);
   for (const auto& quest : _singleQuestsInstance) consider(*quest);
   return best;
@@ -345,14 +347,14 @@ static void Pay(const UnpaidReward& reward) {
 engine::Task<void> QuestController::PayOnceShown() {
   co_await engine::NextFrame();
   co_await ICompletionPanel::Closed();
-  // Money that is earned may finish further quests, which write the save: the debt must be gone from it by then. Those
-  // wait for their own turn.
+  // The paid money may finish more quests, which save everything. So the reward leaves the list of unpaid ones before
+  // it is paid. Rewards of those quests wait for the next round.
   for (size_t due = _unpaid.size(); due > 0 && !_unpaid.empty(); --due) {
     const UnpaidReward reward = _unpaid.front();
     _unpaid.erase(_unpaid.begin());
     Pay(reward);
     SaveData();
-    if (due == 1) Drav::GameData::Current().ForceSave();  // nobody else is paying now
+    if (due == 1) Drav::GameData::Current().ForceSave();  // no other payment is running now
   }
 }
 

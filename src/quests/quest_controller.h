@@ -23,7 +23,8 @@ struct ICompletionPanel {
   }
 };
 
-// A reward that was claimed and isn't paid yet. It is saved with the claim, so that nothing can come between them.
+// A reward that the player has claimed and not got yet. It is saved together with the claim, so that it can't get lost
+// between them.
 struct UnpaidReward {
   CLASS(UnpaidReward, void)
  public:
@@ -55,7 +56,7 @@ template <class... A> class QuestSubscribers {
     auto found = m_ByQuest.find(questId);
     if (found == m_ByQuest.end()) return;
     std::erase_if(found->second, [](const Entry& entry) { return !entry.Owner; });
-    std::vector<Entry> present = found->second;  // they may subscribe and unsubscribe meanwhile
+    std::vector<Entry> present = found->second;  // a copy: listeners may subscribe and unsubscribe
     if (present.empty()) m_ByQuest.erase(found);
     for (size_t i = present.size(); i-- > 0;)
       if (present[i].Owner) present[i].Function(arguments...);
@@ -106,7 +107,7 @@ class QuestController : public engine::Component, public Drav::IInitializable {
   const std::set<QuestMessageType>& UsedMessageTypes() const { return _usedMessageTypes; }
   bool HasUsedMessageType(QuestMessageType type) const { return _usedMessageTypes.contains(type); }
 
-  // Refusals are logged and give none.
+  // These return none after a refusal, which is logged.
   std::shared_ptr<SingleQuestInstance> CreateQuest(SingleQuestConfig* config, const std::string& source, bool needSave);
   std::shared_ptr<MultiQuestInstance> CreateQuest(MultiQuestConfig* config, const std::string& source, bool needSave);
   bool CreateQuest(QuestConfig* config, const std::string& source, bool needSave);
@@ -114,7 +115,7 @@ class QuestController : public engine::Component, public Drav::IInitializable {
   void RemoveMultiQuest(MultiQuestConfig* config, bool needSave);
   void RemoveQuest(QuestConfig* config, bool needSave);
   void RemoveAllQuestsBySource(const std::string& source);
-  void EndQuest(QuestInstance& instance);  // claims what it has earned, removes it, and then tells
+  void EndQuest(QuestInstance& instance);  // claims its reward, removes it, and then tells the listeners
 
   QuestConfig* FindQuestConfig(const std::string& uniqueID) const;
   SingleQuestConfig* FindSingleQuestConfig(const std::string& uniqueID) const;
@@ -127,7 +128,7 @@ class QuestController : public engine::Component, public Drav::IInitializable {
   MultiQuestInstance* FindMultiQuestInstance(const QuestConfig* config) const {
     return config ? FindMultiQuestInstance(config->UniqueID()) : nullptr;
   }
-  // Also among the quests inside others; then the owner is told.
+  // Searches the quests inside others, too, and then returns their owner.
   QuestInstance* FindAnyQuestInstance(const std::string& uniqueID, MultiQuestInstance** ownerMulti = nullptr) const;
   QuestInstance* FindAnyQuestInstance(const QuestConfig* config, MultiQuestInstance** ownerMulti = nullptr) const {
     return FindAnyQuestInstance(config ? config->UniqueID() : std::string(), ownerMulti);

@@ -103,7 +103,7 @@ QuestUpdateResult SingleQuestInstance::Count(int64_t value) {
 
 QuestUpdateResult SingleQuestInstance::PerformMessage(const QuestMessage& message) {
   if (_status != QuestStatus::Active || !_singleQuestConfig) return {};
-  if (TargetValue() > 0 && _currentValue >= TargetValue()) return Count(_currentValue);  // more was wanted at that time
+  if (TargetValue() > 0 && _currentValue >= TargetValue()) return Count(_currentValue);  // the target was higher then
   if (!_singleQuestConfig->IsMessageValid(message)) return {};
   const SingleQuestConfig& config = *_singleQuestConfig;
   bool reached = false;
@@ -139,8 +139,8 @@ SavedMultiQuest MultiQuestInstance::Save() const {
   return saved;
 }
 
-// A set keeps the steps that it began with, in the order of today's content. One that is gone costs him none of the
-// others.
+// Restores the steps of a quest. It keeps the steps that it began with, in the order of today's content. If one of them
+// no longer exists, the player keeps the others.
 bool MultiQuestInstance::Init(QuestController& controller) {
   const bool isLoaded = IsNull();
   if (!QuestInstance::Init(controller)) return false;
@@ -157,7 +157,7 @@ bool MultiQuestInstance::Init(QuestController& controller) {
   }
   TrySetStatusSubQuests();
   const bool isDone = size_t(GetQuantityCompletedQuests()) == _singleQuests.size();
-  if (isDone) _status = QuestStatus::Completed;  // also when the step that he was at is gone
+  if (isDone) _status = QuestStatus::Completed;  // also if the player's last open step no longer exists
   return !_singleQuests.empty();
 }
 bool MultiQuestInstance::TrySetupConfig(QuestConfig* config) {
@@ -190,7 +190,7 @@ bool MultiQuestInstance::TrySetStatus(QuestStatus newStatus) {
 }
 void MultiQuestInstance::TrySetStatusSubQuests(QuestUpdateResult* result) {
   const bool sequential = _multiQuestConfig && _multiQuestConfig->IsSequential();
-  bool isOpen = true, areDone = true;  // those that open together, and what comes before the next of them
+  bool isOpen = true, areDone = true;  // about the current group of steps
   for (const auto& quest : _singleQuests) {
     if (!quest->SingleConfig() || !quest->SingleConfig()->IsBesidePrevious()) isOpen &= std::exchange(areDone, true);
     const bool active = _status != QuestStatus::Inactive && (!sequential || isOpen);
@@ -205,7 +205,7 @@ QuestUpdateResult MultiQuestInstance::PerformMessage(const QuestMessage& message
   QuestUpdateResult result;
   if (_status != QuestStatus::Active || !_multiQuestConfig) return result;
   for (const auto& quest : _singleQuests) {
-    // One that the quest before it makes active now is still inactive here, so a message finishes one step at most.
+    // A step that becomes active through this message is still inactive here, so one message finishes at most one step.
     if (_multiQuestConfig->IsSequential() && quest->Status() != QuestStatus::Active) continue;
     result.subResults.push_back({quest, quest->PerformMessage(message)});
   }

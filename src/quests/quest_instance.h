@@ -10,14 +10,14 @@ namespace Kelto::QuestSystem {
 class QuestController;
 class SingleQuestInstance;
 
-// Bits, so that content can name several at once. CompletedWaitingReward is reported, never stored.
+// These are bits, so that content can combine several. CompletedWaitingReward is only reported, never saved.
 enum class QuestStatus : int32_t { Inactive = 1, Active = 2, CompletedWaitingReward = 4, Completed = 8 };
 ENUM(QuestStatus, Inactive, Active, CompletedWaitingReward, Completed)
 
 struct QuestSubResult;
-struct QuestUpdateResult {  // of one message
+struct QuestUpdateResult {  // the effect of one message
   bool hasValueChange = false, hasStatusChange = false;
-  std::vector<QuestSubResult> subResults;  // of the quests inside a multi quest that were offered the message
+  std::vector<QuestSubResult> subResults;  // the results of the inner quests that got the message
 };
 struct QuestSubResult {
   std::shared_ptr<SingleQuestInstance> Instance;
@@ -44,7 +44,7 @@ class QuestInstance : public std::enable_shared_from_this<QuestInstance> {
  public:
   virtual ~QuestInstance() = default;
   const std::string& UniqueID() const { return _uniqueID; }
-  const std::string& Source() const { return _source; }  // who created it
+  const std::string& Source() const { return _source; }  // the system that created it
   bool EndsWhenCompleted = false;                        // the controller then claims its rewards and removes it
   QuestConfig* Config() const { return _config.get(); }
   QuestStatus Status() const;
@@ -52,12 +52,12 @@ class QuestInstance : public std::enable_shared_from_this<QuestInstance> {
   bool IsRewardClaimed() const { return _isRewardClaimed; }
 
   virtual float Progress() const = 0;                    // 0 to 1
-  virtual std::string ProgressCurrentValue() const = 0;  // "" where there is nothing to count
+  virtual std::string ProgressCurrentValue() const = 0;  // "" if there is nothing to count
   virtual std::string ProgressTargetValue() const = 0;
-  virtual SingleQuestInstance* CurrentGoalInstance() = 0;  // what the player has to do now
+  virtual SingleQuestInstance* CurrentGoalInstance() = 0;  // the goal that the player has to reach now
   SingleQuestConfig* CurrentGoalConfig();
 
-  virtual bool Init(QuestController& controller);  // finds the definition of a loaded quest; false: it is gone
+  virtual bool Init(QuestController& controller);  // finds its configuration; false if that no longer exists
   virtual bool TrySetupConfig(QuestConfig* config) = 0;
   virtual QuestUpdateResult PerformMessage(const QuestMessage& message) = 0;
   virtual bool TrySetStatus(QuestStatus newStatus);  // Completed is final
@@ -101,7 +101,7 @@ class SingleQuestInstance final : public QuestInstance {
   SingleQuestInstance* CurrentGoalInstance() override { return this; }
   bool TrySetupConfig(QuestConfig* config) override;
   QuestUpdateResult PerformMessage(const QuestMessage& message) override;
-  QuestUpdateResult TakeCountBefore();  // of the quest that has counted the same for longer
+  QuestUpdateResult TakeCountBefore();  // takes over the count of a quest that counts the same and began earlier
   bool IsNull() const override { return QuestInstance::IsNull() || !_singleQuestConfig; }
   void AddSupportedMessageTypes(std::set<QuestMessageType>& collector) const override;
 
@@ -137,7 +137,7 @@ class MultiQuestInstance final : public QuestInstance {
  private:
   void TrySetStatusSubQuests(QuestUpdateResult* result = nullptr);
   std::vector<std::shared_ptr<SingleQuestInstance>> _singleQuests;  // from Init on
-  std::vector<SavedQuest> _savedElsewhere;                          // steps that today's content lacks
+  std::vector<SavedQuest> _savedElsewhere;                          // saved steps that today's content doesn't have
   engine::Ref<MultiQuestConfig> _multiQuestConfig;
 };
 

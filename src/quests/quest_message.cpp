@@ -23,7 +23,7 @@ bool QuestMessageParameterRule::CompareInt(int a, int b, QuestIntComparisonType 
 bool QuestMessageParameterRule::Equals(const QuestMessageParameter& parameter) const {
   if (parameter.type != _type) return false;
   if (_ruleType == QuestMessageParameterRuleType::Any) return true;
-  if (parameter.valueType != _valueType) return false;  // also when the value is to be excluded
+  if (parameter.valueType != _valueType) return false;  // not even if the rule excludes the value
   bool fits = false;
   switch (_valueType) {
     case QuestMessageParameterValueType::Bool: fits = parameter.boolValue == _boolValue; break;

@@ -134,9 +134,9 @@ struct QuestMessage {
  public:
   using Parameters = std::vector<QuestMessageParameter>;
   QuestMessageType type{};
-  int32_t intValue = 0;                           // how much
+  int32_t intValue = 0;                           // the amount
   std::string stringValue;                        // a name; "" for none
-  QuestLocationID locationID{};                   // where
+  QuestLocationID locationID{};                   // the place
   std::vector<QuestMessageParameter> parameters;  // in the order that the sender documents
 
   QuestMessage() = default;
@@ -151,7 +151,7 @@ struct QuestMessage {
 
 enum class QuestMessageRuleParametersType : int32_t {
   Without,   // the message may carry none
-  Optional,  // nobody looks at them
+  Optional,  // parameters are ignored
   Required,  // each must satisfy the rule at its position
 };
 ENUM(QuestMessageRuleParametersType, Without, Optional, Required)
@@ -184,7 +184,7 @@ class QuestMessageRule {
   QuestMessageRuleParametersType ParametersType() const { return _parametersType; }
   const std::vector<QuestMessageParameterRule>& OptionalParameters() const { return _optionalParameters; }
   bool IsMessageValid(const QuestMessage& message) const;
-  std::vector<QuestMessageParameter> GetMessageParameters() const;  // of a message that this rule is meant for
+  std::vector<QuestMessageParameter> GetMessageParameters() const;  // the parameters of a message that fits this rule
 
  private:
   QuestMessageType _receivingType{};

@@ -122,7 +122,7 @@ QuestStatus QuestViewUI::ShownStatus() const {
   return instance ? instance->Status() : _ifInstanceNullSimulateStatus;
 }
 
-// All that people said about a step: to who took its job, at its stops, and when it was done.
+// Everything that characters said about a step: when the player took its job, at its stops, and at the end.
 static std::string WhatWasSaid(const QuestConfig& step, const QuestController& quests) {
   std::string text;
   if (step.Briefing()) text = step.Briefing()->StartPhrase()->Transcript() + "\n";
@@ -161,7 +161,8 @@ void QuestViewUI::UpdateStaticUI() {
   if (_viewController) _viewController->Apply(ShownStatus());
 }
 
-// How far a quest is; one that wasn't taken shows what the simulated status implies.
+// The texts for a quest's progress. A quest that the player hasn't taken shows the progress that fits the simulated
+// status.
 static std::pair<std::string, std::string> ProgressTexts(const QuestInstance* instance, const QuestConfig& config,
                                                          QuestStatus simulated) {
   if (instance) return {instance->ProgressCurrentValue(), instance->ProgressTargetValue()};
@@ -180,7 +181,8 @@ void QuestViewUI::UpdateDynamicUI() {
   QuestInstance* source = instance;
   if (instance && _currentConfig->ProgressUseGoalQuest() && !ShowsDescription())
     source = instance->CurrentGoalInstance();
-  // A goal without a count shows the whole's steps, unless it is paid for itself: then it is a quest of its own.
+  // If the present goal has no count, this shows the steps of the whole quest. A goal with a reward of its own counts
+  // as a separate quest.
   const bool isOwn = source && source->Config() && source->Config()->HasReward();
   if (!source || (source->ProgressTargetValue().empty() && !isOwn)) source = instance;
   auto [current, target] = ProgressTexts(instance, *_currentConfig, _ifInstanceNullSimulateStatus);
@@ -239,14 +241,14 @@ void ClaimableQuestViewUI::UpdateButtonState() {
   if (!hasReward) return;
   bool isClaimed = false;
   _buttonClaim->SetInteractable(_controller && _controller->CanClaimReward(_currentConfig.get(), &isClaimed));
-  isClaimed |= ShownStatus() == QuestStatus::Completed;  // also when the quest was removed for that
+  isClaimed |= ShownStatus() == QuestStatus::Completed;  // a claimed quest may have been removed already
   if (_scenodeNotClaimed) _scenodeNotClaimed->SetActive(!isClaimed);
   if (_scenodeClaimed) _scenodeClaimed->SetActive(isClaimed);
 }
 
 void ClaimableQuestViewUI::Claim() {
   if (_controller && _controller->TryClaimReward(_currentConfig.get(), false)) {
-    engine::ui::events.OnSound("interface/buy"_inContent);  // coins
+    engine::ui::events.OnSound("interface/buy"_inContent);  // the sound of coins
     OnSuccessClaim();
   }
   UpdateButtonState();

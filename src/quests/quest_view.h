@@ -1,6 +1,6 @@
 #pragma once
-// The one widget that shows a quest, wherever that is: its picture, name, goal, progress and reward. It follows the
-// quest by itself. The claimable one has a button with which the player takes the reward.
+// The widget that shows a quest everywhere: its picture, name, goal, progress and reward. It follows the quest by
+// itself. The claimable variant has a button that takes the reward.
 #include "engine/ui/graphics.h"
 #include "engine/ui/widgets.h"
 #include "foundation/ui/view_states.h"
@@ -48,10 +48,10 @@ class QuestViewUI : public engine::Component {
   virtual void Init();
   virtual void OnQuestUpdate(QuestInstance& instance, const QuestUpdateResult& result);
   virtual void OnQuestLifestyle(QuestInstance& instance, QuestLifecycleType type);
-  virtual void UpdateStaticUI();   // what doesn't change while the player gets on
-  virtual void UpdateDynamicUI();  // how far he is
+  virtual void UpdateStaticUI();   // draws the parts that don't change with the progress
+  virtual void UpdateDynamicUI();  // draws the progress
   void CacheLocalized();
-  QuestStatus ShownStatus() const;  // of the quest, or the simulated one while there is none
+  QuestStatus ShownStatus() const;  // the quest's status, or the simulated one if there is no quest
 
   bool _inited = false;
   engine::Ref<QuestConfig> _currentConfig;
@@ -100,7 +100,7 @@ class ClaimableQuestViewUI : public QuestViewUI {
   engine::Ref<engine::SceneObject> _scenodeNotClaimed, _scenodeClaimed;
 };
 
-// The order in which quests are listed: what waits for its reward first, what is done last.
+// Sorts quests for lists: those with a waiting reward first, finished ones last.
 struct QuestHelper {
   enum class SortPriorityMode : int32_t { None, Ascending, Descending };
 
@@ -110,10 +110,10 @@ struct QuestHelper {
   }
   static int Compare(const QuestController* controller, const QuestConfig* a, const QuestConfig* b);
   static void SortConfigs(const QuestController* controller, std::vector<engine::Ref<QuestConfig>>& configs);
-  // Also in the room of their parent.
+  // Sorts the views, and moves their objects inside their parent.
   static bool SortQuestViewsUI(std::vector<engine::Ref<QuestViewUI>>& views, const QuestController* controller,
                                SortPriorityMode sortPriorityMode, SortPriorityMode sortProgressMode);
-  // The quests of one that shows them one by one; else none.
+  // The inner quests, if this one shows them separately; otherwise none.
   static std::vector<engine::Ref<SingleQuestConfig>> GetChildQuestsIfNeeded(const QuestConfig* config);
 
   template <class Quests> static bool HasQuestWithStatus(const Quests& quests, QuestStatus status) {

@@ -13,7 +13,7 @@ DESCRIBE(QuestViewUICreator) {
 }
 DESCRIBE(QuestViewUICreatorAutoBySource) { FIELD(_source); }
 DESCRIBE(TemporaryQuestTimer) {
-  FIELD(_config).Optional();  // a panel may choose it
+  FIELD(_config).Optional();  // the panel may set it later
   FIELD(_formatTime);
   FIELD(_textTimer).Optional();
 }
@@ -134,7 +134,7 @@ void TemporaryQuestTimer::SetRemainedTime(int64_t seconds) {
   if (!_textTimer) _textTimer = Get<engine::ui::Text>();
   if (!_textTimer) return;
   constexpr int64_t year = 365 * 86400;
-  if (seconds > year) return _textTimer->Show("");  // it doesn't end
+  if (seconds > year) return _textTimer->Show("");  // so long means that the set never ends
   _textTimer->Show(_formatTime.Format(Kelto::Utils::TimeFormatter::FormatTime(seconds)));
 }
 

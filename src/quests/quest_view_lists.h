@@ -5,7 +5,7 @@
 
 namespace Kelto::QuestSystem {
 
-class QuestViewUICreator : public engine::Component {  // one widget for each quest that it is given
+class QuestViewUICreator : public engine::Component {  // makes a widget for each quest in its list
   CLASS(QuestViewUICreator, engine::Component)
  public:
   void ShowQuests(std::vector<engine::Ref<QuestConfig>> configs, bool hideAllCreated, bool skipIfInstanceMissing);

@@ -32,7 +32,7 @@ struct QuestStage {
     content.Clear();
     Drav::GameData::UseForTests(nullptr);
   }
-  void Start() {  // as at the beginning of a scene
+  void Start() {  // starts the quests as a new scene does
     content.AddFile("scene", R"({ "managers": { "object": null, "QuestController":
       { "allSingleQuestConfigs": "all goals", "allMultiQuestConfigs": "all quests" } } })");
     engine::SceneObject* object = content.New("managers");
@@ -70,8 +70,7 @@ TEST_CASE("rules accept messages by type, and parameters by their place") {
   CHECK(accepts("with", {{P::PropType, "Cone"}, {P::TournamentPosition, 3}}));
   CHECK(!accepts("with", {{P::PropType, "Urn"}, {P::TournamentPosition, 3}}));
   CHECK(!accepts("with", {{P::PropType, "Cone"}, {P::TournamentPosition, 4}}));
-  CHECK(!accepts("with",
-                 {{P::PropType, 7}, {P::TournamentPosition, 3}}));  // another kind of value isn't excluded: refused
+  CHECK(!accepts("with", {{P::PropType, 7}, {P::TournamentPosition, 3}}));  // a value of another kind never matches
   CHECK(!accepts("with", {{P::TournamentPosition, 3}, {P::PropType, "Cone"}}));
   CHECK(!accepts("with", {{P::PropType, "Cone"}}));
   CHECK(accepts("any", {{P::IsDead, true}}));
@@ -80,7 +79,7 @@ TEST_CASE("rules accept messages by type, and parameters by their place") {
   CHECK(!content.Find<SingleQuestConfig>("any")->IsMessageValid(QuestMessage(Type::Drift, 1)));
 }
 
-TEST_CASE("goals count, cut the surplus and survive a restart, but for what holds only at the moment") {
+TEST_CASE("goals count up to their target and survive a restart, except for momentary values") {
   QuestStage stage(R"(
     "sum": { "SingleQuestConfig": null, "uniqueID": "sum", "messageRule": { "receivingType": "Distance" }, "targetType": "ValueAccumulated", "targetValue": 10 },
     "now": { "SingleQuestConfig": null, "uniqueID": "now", "messageRule": { "receivingType": "Distance" }, "targetType": "ValueUpdated", "targetValue": 9 },
@@ -100,7 +99,7 @@ TEST_CASE("goals count, cut the surplus and survive a restart, but for what hold
   stage.Send(Type::Distance, 3);
   CHECK(values() == "7 3 4 ");
   auto isSaved = [&] { return stage.Save->GetString(QuestController::SAVE_KEY, "").find('7') != std::string::npos; };
-  CHECK(!isSaved());  // else each metre would write the whole save
+  CHECK(!isSaved());  // otherwise each metre would write the whole save
   SUBCASE("") {
     Drav::GameData::OnFlush();
     CHECK(isSaved());
@@ -114,7 +113,7 @@ TEST_CASE("goals count, cut the surplus and survive a restart, but for what hold
   CHECK(stage.Quests->UsedMessageTypes().empty());
 }
 
-TEST_CASE("who has reached a target before it was lowered is done with the next news, and hears of it") {
+TEST_CASE("when a target was lowered to the player's count, the next message finishes the quest") {
   auto top = [](int target) {
     return fmt::format(R"("top": {{ "SingleQuestConfig": null, "uniqueID": "top",
       "messageRule": {{ "receivingType": "OwnsVehiclesTotal" }}, "targetType": "ValueMaximized", "targetValue": {} }})",
@@ -137,14 +136,14 @@ TEST_CASE("who has reached a target before it was lowered is done with the next 
   CHECK(isTold);
 }
 
-TEST_CASE("quests inside another follow each other, one step a message") {
+TEST_CASE("quests inside another follow each other, at most one step for each message") {
   QuestStage stage(R"(
     "a": { "SingleQuestConfig": null, "uniqueID": "a", "messageRule": { "receivingType": "Drift" }, "targetType": "ValueAccumulated", "targetValue": 1 },
     "b": { "SingleQuestConfig": null, "uniqueID": "b", "messageRule": { "receivingType": "Drift" }, "targetType": "ValueAccumulated", "targetValue": 1, "hasReward": true, "valueReward": 70 },
     "c": { "SingleQuestConfig": null, "uniqueID": "c", "messageRule": { "receivingType": "RepairCar" }, "targetType": "ValueAccumulated", "targetValue": 1 },
     "chain": { "MultiQuestConfig": null, "uniqueID": "chain", "isSequential": true, "quests": ["a", "b", "c"], "hasReward": true, "rewardType": "Hard", "valueReward": 5, "autoClaimReward": true })");
   QuestInstance* chain = stage.Take("chain");
-  CHECK(stage.Quests->CreateQuest(content.Find<SingleQuestConfig>("a"), "test", true) == nullptr);  // belongs to it
+  CHECK(stage.Quests->CreateQuest(content.Find<SingleQuestConfig>("a"), "test", true) == nullptr);  // part of "chain"
   CHECK(stage.Quests->UsedMessageTypes() == std::set{Type::Drift});
   stage.Send(Type::RepairCar, 1);
   stage.Send(Type::Drift, 5);
@@ -155,7 +154,8 @@ TEST_CASE("quests inside another follow each other, one step a message") {
   stage.Send(Type::Drift, 5);
   CHECK(stage.Quests->UsedMessageTypes() == std::set{Type::RepairCar});
 
-  // The reward of one step waits for the player; that of the whole is taken by itself, and with it all others.
+  // The reward of a single step waits for the player. The reward of the whole chain is paid automatically, together
+  // with all others.
   QuestInstance* b = stage.Quests->FindAnyQuestInstance(std::string("b"));
   CHECK(b->Status() == QuestStatus::CompletedWaitingReward);
   int money = Drav::PlayerData::Money().Get(), crystals = Drav::PlayerData::Crystals().Get();
@@ -195,7 +195,7 @@ TEST_CASE("a claimed reward is paid once: at once, when its panel closes, or at 
   CHECK(earned() == 0);
   panel.Shown = false;
   CHECK(earned() == 100);
-  CHECK(stage.Quests->TryClaimReward(task, false));  // on the phone
+  CHECK(stage.Quests->TryClaimReward(task, false));  // claimed on the phone
   CHECK(earned() == 120);
 
   panel.Shown = true;
@@ -209,7 +209,7 @@ TEST_CASE("a claimed reward is paid once: at once, when its panel closes, or at 
   CHECK(!stage.Quests->CanClaimReward(content.Find<QuestConfig>("tip")));
 }
 
-TEST_CASE("a job that ends with its last step is claimed and gone before anybody hears of its end") {
+TEST_CASE("a job that ends with its last step is claimed and removed before listeners hear of its end") {
   QuestStage stage(
       R"("job": { "SingleQuestConfig": null, "uniqueID": "job", "messageRule": { "receivingType": "Drift" }, "targetType": "ValueAccumulated", "targetValue": 1, "hasReward": true, "valueReward": 100 })");
   stage.Take("job")->EndsWhenCompleted = true;
@@ -222,7 +222,7 @@ TEST_CASE("a job that ends with its last step is claimed and gone before anybody
   CHECK(stage.Told == "ended");
 }
 
-TEST_CASE("whoever pays has noted it before the file holds the money, also when that finishes a quest") {
+TEST_CASE("a payment is noted before the file holds the money, also when the money finishes another quest") {
   struct Disk : Drav::Data::MemorySaveProvider {
     std::map<std::string, std::string> Written;
     void ForceSave() override { Written = Values; }
@@ -262,7 +262,7 @@ TEST_CASE("handlers may remove and add quests while a message goes round") {
   CHECK(stage.Told == "q0 q1 q3 q4 ");
 }
 
-TEST_CASE("damaged and outdated saves cost only what is broken") {
+TEST_CASE("damaged and outdated saves lose only the broken quests") {
   QuestStage stage(
       R"("one": { "SingleQuestConfig": null, "uniqueID": "one", "messageRule": { "receivingType": "Drift" }, "targetType": "ValueAccumulated", "targetValue": 9 })");
   stage.Save->SetString(
@@ -279,7 +279,7 @@ TEST_CASE("damaged and outdated saves cost only what is broken") {
   CHECK(stage.Save->GetString("QUESTS_SAVES_damaged", "") == "{\"sQ\":[{\"id\"");
 }
 
-TEST_CASE("a running chain keeps its steps: none comes in, and one that is gone leaves him all others") {
+TEST_CASE("a running chain gets no new steps, and keeps the others when a step no longer exists") {
   QuestStage stage(R"(
     "a": { "SingleQuestConfig": null, "uniqueID": "a", "messageRule": { "receivingType": "Drift" }, "targetType": "ValueAccumulated", "targetValue": 1 },
     "new": { "SingleQuestConfig": null, "uniqueID": "new", "messageRule": { "receivingType": "RepairCar" }, "targetType": "ValueAccumulated", "targetValue": 1 },
@@ -293,25 +293,25 @@ TEST_CASE("a running chain keeps its steps: none comes in, and one that is gone 
     stage.Restart();
     chain = stage.Quests->FindMultiQuestInstance("chain");
     REQUIRE(chain);
-    CHECK(stage.Save->GetString(QuestController::SAVE_KEY, "").find(gone) != std::string::npos);  // for its version
+    CHECK(stage.Save->GetString(QuestController::SAVE_KEY, "").find(gone) != std::string::npos);  // for old versions
   };
 
-  load(R"("st":2)", R"(,{"id":"b","st":2,"cV":4})");  // on his way
+  load(R"("st":2)", R"(,{"id":"b","st":2,"cV":4})");  // the player was at this step
   REQUIRE(chain->CurrentGoalInstance());
   CHECK(chain->CurrentGoalInstance()->UniqueID() == "b");
   CHECK(chain->CurrentGoalInstance()->CurrentValue() == 4);
   stage.Send(Type::Drift, 5);
   CHECK(chain->CanClaimReward());
 
-  load(R"("st":8,"rC":true)", R"(,{"id":"b","st":8,"cV":9})");  // what is paid stays so
+  load(R"("st":8,"rC":true)", R"(,{"id":"b","st":8,"cV":9})");  // a paid quest stays paid
   CHECK(chain->Status() == QuestStatus::Completed);
-  load(R"("st":2)", "");  // only the step that is gone was left
+  load(R"("st":2)", "");  // the only open step no longer exists
   CHECK(chain->CanClaimReward());
 }
 
 TEST_CASE("sets of quests renew when their period ends") {
   auto clock = Drav::ServerClock::Timestamp;
-  int64_t now = 1767225600 + 3600;  // one in the morning
+  int64_t now = 1767225600 + 3600;  // one o'clock in the morning
   Drav::ServerClock::Timestamp = [&] { return now; };
   {
     QuestStage stage(R"(
@@ -356,7 +356,7 @@ TEST_CASE("sets of quests renew when their period ends") {
     CHECK(value() == 0);
     CHECK(Drav::PlayerData::Money().Get() == money + 70);
 
-    // A clock that was days ahead is set right: the day begins anew, and the story goes on.
+    // The clock was three days ahead and is set right. The day begins again, and the story goes on.
     stage.Send(Type::Drift, 4);
     stage.Send(Type::Distance, 40);
     now -= 3 * 24 * 3600;
@@ -365,7 +365,7 @@ TEST_CASE("sets of quests renew when their period ends") {
     CHECK(value() == 0);
     CHECK(value("meet") == 4);
 
-    // Milliseconds for seconds, and worse.
+    // Impossible times, such as milliseconds instead of seconds.
     for (int64_t impossible : {now * 1000, INT64_MAX}) {
       stage.Save->SetString("TEMPORARY_QUESTS_SAVES",
                             fmt::format(R"({{"ds":[{{"id":"daily","cT":{}}}]}})", impossible));

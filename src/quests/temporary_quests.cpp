@@ -22,7 +22,8 @@ void TemporaryQuestController::Initialize() {
 
 engine::Task<void> TemporaryQuestController::InitializeAsync() {
   _controller = co_await Drav::Ready<QuestController>();
-  co_await engine::Delay(0.1, engine::Clock::Real);  // scenes wait for it, also while time stands
+  // Waits in real time, because scenes wait for this also while the game is paused.
+  co_await engine::Delay(0.1, engine::Clock::Real);
   _allTemporaryQuestsConfings->FillIfEmpty();
   _isInitialized = true;
   LoadData();
@@ -67,7 +68,8 @@ bool TemporaryQuestController::CheckValidTemporaryQuestsData(const TemporaryQues
   TemporaryQuestsConfig* config = FindConfig(data.uniqueID);
   int64_t end = config ? config->AutoInterval().GetTimeNextPoint(data.createdTime) : 0;
   int64_t now = Drav::ServerClock::Timestamp();
-  // The clock may have been ahead when the set came. Within its period that changes nothing.
+  // The clock may have been ahead when the set began. That doesn't matter as long as the set's period is the present
+  // one.
   bool inTime =
       end != 0 && now < end &&
       (data.createdTime < now + Drav::ServerClock::Tolerance || config->AutoInterval().GetTimeNextPoint(now) == end);
@@ -120,7 +122,7 @@ void TemporaryQuestController::RemoveTemporaryQuests(const std::string& uniqueID
 void TemporaryQuestController::OnUpdate() {
   if (!_isInitialized || !_ticker.Tick(engine::loop.Time.UnscaledDelta)) return;
   bool over = DecreaseTimeDatas(1);
-  if (over || ++_tempSecondsForUpdateTime > 59) {  // the countdown runs by itself; now and then it asks the clock
+  if (over || ++_tempSecondsForUpdateTime > 59) {  // the countdown asks the clock once a minute
     _tempSecondsForUpdateTime = 0;
     over = UpdateTimeDatas();
     SaveData();

@@ -1,6 +1,6 @@
 #pragma once
-// Sets of quests that renew on a schedule, such as every day or every week. When a period ends, the set goes with all
-// its progress and a fresh one comes. Periods are measured on the server's clock.
+// Sets of quests that renew on a schedule, such as every day or every week. When a period ends, the set is removed with
+// all its progress, and a new one begins. Periods follow the server's clock.
 #include "foundation/helpers.h"
 #include "foundation/schedules.h"
 #include "quests/quest_controller.h"
@@ -27,7 +27,7 @@ class TemporaryQuestController : public engine::Component, public Drav::IInitial
   CLASS(TemporaryQuestController, engine::Component)
  public:
   static constexpr const char* SAVE_KEY = "TEMPORARY_QUESTS_SAVES";
-  struct TemporaryQuestsData {  // of a set that is on
+  struct TemporaryQuestsData {  // the state of a running set
     CLASS(TemporaryQuestsData, void)
    public:
     std::string uniqueID;
@@ -48,8 +48,8 @@ class TemporaryQuestController : public engine::Component, public Drav::IInitial
   bool IsInitialized() const override { return _isInitialized; }
   void TryCreateTemporaryQuests();
   bool TryCreateTemporaryQuest(TemporaryQuestsConfig* config, bool needSave);
-  void RemoveTemporaryQuests(const std::string& uniqueID);          // what was earned and not yet taken is paid
-  int64_t GetQuestRemainedTime(const std::string& uniqueID) const;  // 0 for one that isn't on
+  void RemoveTemporaryQuests(const std::string& uniqueID);          // pays rewards that weren't taken yet
+  int64_t GetQuestRemainedTime(const std::string& uniqueID) const;  // 0 if it isn't running
   TemporaryQuestsConfig* FindConfig(const std::string& uniqueID) const;
   const TemporaryQuestsData* FindTemporaryData(const std::string& uniqueID) const;
   const TemporaryQuestsData* FindTemporaryData(const TemporaryQuestsConfig* config) const {

@@ -113,7 +113,7 @@ std::optional<GachaPool> GachaPoolGenerator::GeneratePool() const {
   NormalizeChances(slots);
   return GachaPool(_uniqueID, std::move(slots));
 }
-// The chances of the slots that are there add up to 100, their weights to the usual total.
+// Scales the chances of the remaining slots to a sum of 100, and their weights to the usual sum.
 void GachaPoolGenerator::NormalizeChances(std::vector<GachaSlot>& slots) {
   float chances = 0, weights = 0;
   for (const GachaSlot& slot : slots) chances += slot.Chance();

@@ -40,7 +40,7 @@ class GachaSlotRewardSingle : public GachaSlotRewardBase {
  private:
   RewardsPack _rewardsPack;
 };
-class GachaSlotRewardRandom : public GachaSlotRewardBase {  // the first that would still give anything
+class GachaSlotRewardRandom : public GachaSlotRewardBase {  // pays the first pack that would still give something
   CLASS(GachaSlotRewardRandom, GachaSlotRewardBase)
  public:
   GachaSlotRewardRandom() = default;
@@ -116,11 +116,11 @@ class GachaSlotContainer {
   GachaSlotContainer(std::vector<GachaSlot> slots, SlotSelectionRule rule, int sequentialLimit)
       : _selectionRule(rule), _sequentialLimit(sequentialLimit), _slots(std::move(slots)) {}
   SlotSelectionRule SelectionRule() const { return _selectionRule; }
-  const GachaSlot* TryGetSlot() const;  // one that may be won now, by the rule; none when there is none
+  const GachaSlot* TryGetSlot() const;  // a slot that may be won now, chosen by the rule; or none
 
  private:
   SlotSelectionRule _selectionRule = SlotSelectionRule::Random;
-  int32_t _sequentialLimit = 0;  // Mixed: those up to this one come in order, the rest by chance
+  int32_t _sequentialLimit = 0;  // for Mixed: the slots up to this one come in order, the rest by chance
   std::vector<GachaSlot> _slots;
 };
 
@@ -151,7 +151,7 @@ class GachaPoolGeneratorConfig : public engine::Asset {
   GachaPoolGenerator Generator;
 };
 
-class PreparedGachaSlot : public GachaSlotBase {  // with what it pays in this draw
+class PreparedGachaSlot : public GachaSlotBase {  // keeps the pack that it pays in this draw
  public:
   explicit PreparedGachaSlot(const GachaSlot& slot);
   const RewardsPack& TotalRewards() const { return _totalRewards; }

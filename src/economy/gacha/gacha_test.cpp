@@ -81,7 +81,7 @@ TEST_CASE("wheel") {
   PreparedGachaPool draw = *wheel().GetPreparedGachaPool(false);
   stage.Push(panel, "buttonFreeSpin");
   CHECK_FALSE(wheel().HasFreeSpin());
-  panel.Leave();  // not while it turns
+  panel.Leave();  // does nothing while the wheel turns
   CHECK(panel.IsOpen());
 
   SUBCASE("stops at the prize, which waits until it is asked for; then spins cost something") {
@@ -101,10 +101,10 @@ TEST_CASE("wheel") {
     stage.The<ShopSystem::NoMoneyPanel>().Close();
     PlayerData::Crystals().Set(210);
     stage.Push(panel, "buttonHardSpin");
-    stage.Push(panel, "buttonHardSpin");  // while it turns
+    stage.Push(panel, "buttonHardSpin");  // the wheel is still turning
     CHECK(PlayerData::Crystals().Get() == 110);
     stage.Wait(5.2f);
-    panel.Leave();  // takes the prize along
+    panel.Leave();  // the player gets his prize when he leaves
     CHECK(stage.Save->GetString(UniversalReward::SAVE_KEY, "").find(R"("nM":2)") != std::string::npos);
     CHECK(stage.TakeAll() == 1);
 

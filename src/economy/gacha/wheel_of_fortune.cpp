@@ -114,7 +114,7 @@ void WheelOfFortuneController::LoadData() {
   WheelOfFortuneSaves saves;
   if (!_saved.Load(saves)) return;
   _queueRewardsForGiveOut = std::move(saves.queueRewardsForGiveOut);
-  // Both are read before either may be filled up, since that saves both.
+  // Reads both kinds of spins before either is filled up, because filling up saves both.
   if (saves.freeSpins) _freeSpins.LoadFromData(*saves.freeSpins);
   if (saves.adSpins) _adSpins.LoadFromData(*saves.adSpins);
   _freeSpins.TryUpdateSpins();

@@ -1,6 +1,6 @@
 #pragma once
-// The wheel of fortune behind its panel: how many spins are left and when there are more, the prize of the next one,
-// and prizes that were won and not yet handed over. A prize is decided and saved before the wheel turns.
+// The wheel of fortune without its panel: the spins that are left, the time until there are more, the next prize, and
+// prizes that the player has won but not got yet. A prize is decided and saved before the wheel turns.
 #include "app/entry_point.h"
 #include "data/saved_document.h"
 #include "economy/gacha/gacha_pool.h"
@@ -33,7 +33,7 @@ class SpinContainer {
   int GetRemainedSpins();
   void SpendSpin();
   void ResetSpins() { _remainedSpins = _spinCount; }
-  bool TryUpdateSpins();  // true: they were filled up
+  bool TryUpdateSpins();  // returns true if they were filled up
   int64_t GetRemainingTimeForReset();
   Data GetSaveData() const { return {_remainedSpins, _nextTimeReset}; }
   void LoadFromData(const Data& data);
@@ -96,7 +96,8 @@ class WheelOfFortuneController : public GachaControllerBase {
   int64_t GetRemainingTimeForFreeSpinReset() { return _freeSpins.GetRemainingTimeForReset(); }
   int64_t GetRemainingTimeForAdSpinReset() { return _adSpins.GetRemainingTimeForReset(); }
   int CostSpin() const { return _costSpin; }
-  // Kept until it is won, or the kind of spin changes. None when the wheel has nothing to show.
+  // The pool of the next spin. It stays the same until its prize is won or the kind of spin changes. None if the wheel
+  // has nothing to show.
   const PreparedGachaPool* GetPreparedGachaPool(bool isPremiumPool, bool force = false);
   void AddToQueueRewards(const RewardsPack& rewardsPack, bool isPremium);  // the draw is used up
   void GiveOutRewardsFromQueue();
@@ -116,7 +117,7 @@ class WheelOfFortuneController : public GachaControllerBase {
   Drav::Data::SavedDocument<WheelOfFortuneSaves> _saved{SAVE_KEY, "Wheel Of Fortune Saves"};
 };
 
-// Starts the wheel, with what remote settings put in place of the configured pools.
+// Starts the wheel. Remote settings can replace its pools.
 class GachaManager : public engine::Component, public Drav::IInitializable {
   CLASS(GachaManager, engine::Component)
  public:

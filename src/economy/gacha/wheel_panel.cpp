@@ -112,7 +112,7 @@ void WheelOfFortuneControllerUI::TryInit() {
 void WheelOfFortuneControllerUI::OnEnable() {
   BasePanel::OnEnable();
   _whileEnabled += UniversalReward::OnGiveOutReward.Add(this, [this] {
-    // A reward from elsewhere must not change the sectors under a prize that is on its way.
+    // Another reward may change the pool. The sectors must not change while the wheel turns or its prize is shown.
     if (IsSpinning() || (_rewardUI && _rewardUI->IsShowed() && !_rewardUI->RewardIsReceived())) return;
     Display(true);
     if (_rewardUI) _rewardUI->Hide();
@@ -207,7 +207,7 @@ void WheelOfFortuneControllerUI::UpdateTimer() {
 void WheelOfFortuneControllerUI::OnUpdate() {
   if (!_isPremiumSpin || !_controller || !_second.Tick(engine::loop.Time.UnscaledDelta)) return;
   UpdateTimer();
-  if (CanSpin() && _controller->HasFreeSpin()) Display(false);  // nobody pays while a free spin waits
+  if (CanSpin() && _controller->HasFreeSpin()) Display(false);  // a free spin comes first
 }
 
 float WheelOfFortuneControllerUI::AngleOf(int index, int count, float pointerAngle, int fullTurns) {
@@ -221,7 +221,7 @@ float WheelOfFortuneControllerUI::PointerAngle() const {
   return angle < 0 ? angle + 360 : angle;
 }
 
-// Nothing is paid unless there is a prize to be won.
+// The player may only spin, and pay, if there is a prize to win.
 bool WheelOfFortuneControllerUI::CanSpin() const {
   return _controller && _preparedGachaPool && _preparedGachaPool->IsValid() && !_prizeIsWon;
 }
@@ -272,7 +272,7 @@ void WheelOfFortuneButtonOpenUI::OnStart() {
   if (engine::Ref<WheelOfFortuneControllerUI> panel = engine::world.FindFirst<WheelOfFortuneControllerUI>()) {
     _button->OnClick.Add(panel.get(), [panel] { panel->Open(); });
     panel->OnClose.Add(this,
-                       &WheelOfFortuneButtonOpenUI::UpdateAlert);  // spending the day's last advert spin tells nobody
+                       &WheelOfFortuneButtonOpenUI::UpdateAlert);  // no event tells of the day's last advert spin
   }
   if ((_controller = FindWheel())) {
     _controller->OnInited.Add(this, &WheelOfFortuneButtonOpenUI::UpdateAlert);

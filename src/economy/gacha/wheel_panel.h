@@ -38,7 +38,7 @@ class WheelOfFortuneSlotUI : public engine::Component {
   int _rewardIndex = -1;
 };
 
-class WheelOfFortuneRewardUI : public engine::Component {  // what was won, until the player asks for it
+class WheelOfFortuneRewardUI : public engine::Component {  // shows the prize until the player takes it
   CLASS(WheelOfFortuneRewardUI, engine::Component)
  public:
   void Init(WheelOfFortuneController& controller);
@@ -80,7 +80,7 @@ class WheelOfFortuneControllerUI : public Drav::UI::BasePanel {
   void Spin();
   bool IsSpinning() const { return _turn.Playing(); }
 
-  // Where the wheel comes to rest, in degrees counter-clockwise, with this sector of so many under the pointer.
+  // The angle at which the wheel stops, in degrees counter-clockwise, with sector `index` of `count` under the pointer.
   static float AngleOf(int index, int count, float pointerAngle, int fullTurns);
 
  protected:
@@ -117,7 +117,7 @@ class WheelOfFortuneControllerUI : public Drav::UI::BasePanel {
   Objects _scenodesBasic, _scenodesPremium;
 
   engine::Ref<WheelOfFortuneController> _controller;
-  std::optional<PreparedGachaPool> _preparedGachaPool;  // what is on show
+  std::optional<PreparedGachaPool> _preparedGachaPool;  // the pool that the wheel shows
   bool _isPremiumSpin = false, _prizeIsWon = false;     // _prizeIsWon: that of the pool on show
   engine::CancelSource _ctsDisplay;
   engine::Tween _turn;
@@ -125,7 +125,7 @@ class WheelOfFortuneControllerUI : public Drav::UI::BasePanel {
   engine::Connections _whileEnabled;
 };
 
-// Opens the wheel, and tells that a spin waits.
+// The button that opens the wheel. It has a mark while a free spin waits.
 class WheelOfFortuneButtonOpenUI : public engine::Component {
   CLASS(WheelOfFortuneButtonOpenUI, engine::Component)
  protected:

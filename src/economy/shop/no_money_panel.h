@@ -1,5 +1,5 @@
 #pragma once
-// Where something is missing, the part of the shop that sells it. Any scene with a shop can show it.
+// Shows the part of the shop that sells the currency that the player lacks. Works in any scene with a shop.
 //
 //   if (!PlayerData::Crystals().TrySpend(10)) NoMoneyPanel::Display(PlayerData::Crystals());
 #include "economy/shop/shop_item_group_ui.h"
@@ -12,7 +12,7 @@ class NoMoneyPanel : public Drav::UI::BasePanel {
   CLASS(NoMoneyPanel, BasePanel)
  public:
   enum class TypePanel : int32_t { None, Soft, Hard, Cards };
-  static void Display(TypePanel type);  // nothing while it is displayed
+  static void Display(TypePanel type);  // does nothing while the panel is open
   static void Display(const Drav::Data::PlayerCurrency& currency);
   static void Display(const Drav::VehicleManagment::VehicleCofiguraton& vehicle);
   static bool IsDisplayed();

@@ -74,7 +74,7 @@ bool Availability::IsValid() {
   }
   return false;
 }
-// The offer begins, or begins again once its pause is over.
+// Starts a temporary offer, or starts it again when its pause is over.
 void Availability::TrySetEndTime(bool isManualCall) {
   if (_type != AvailabilityType::Temporary || (_startManually && !isManualCall) || !_shop) return;
   int64_t now = _shop->CurrentUnixTime();

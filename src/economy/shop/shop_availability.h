@@ -1,5 +1,5 @@
 #pragma once
-// When an item or a group of the shop is on offer, and how often it may be bought.
+// Decides when an item or a group of the shop is on offer, and how often the player may buy it.
 #include "economy/shop/shop_entity.h"
 #include "foundation/conditions.h"
 #include "foundation/schedules.h"
@@ -12,7 +12,7 @@ ENUM(AvailabilityType, Permanent, Temporary, BetweenDates, Interval)
 enum class ShopItemPurchaseLimitationsType : int32_t { NoLimits, PermanentLimits, TemporaryLimits, PrivilegeLimits };
 ENUM(ShopItemPurchaseLimitationsType, NoLimits, PermanentLimits, TemporaryLimits, PrivilegeLimits)
 
-// The rule, which is the same for items and groups.
+// The rule for the time of an offer. It is the same for items and groups.
 class Availability {
  public:
   struct SaveData : ShopRecord {
@@ -42,7 +42,7 @@ class Availability {
   Utils::CustomDate _startDate, _endDate;
   Utils::AutoTimeInterval _interval;
   Utils::DurationPreset _duration, _cooldown;
-  bool _startManually = false;  // an offer that begins when it is first shown
+  bool _startManually = false;  // true: the offer starts when the player first sees it
   int64_t _endTime = 0, _endCooldownTime = 0;
   engine::Ref<ShopManager> _shop;
 };
@@ -63,7 +63,7 @@ class ShopItemAvailability : public AvailabilityComponent<ShopItemComponent> {
 class ShopItemGroupAvailability : public AvailabilityComponent<ShopItemGroupComponent> {
   CLASS(ShopItemGroupAvailability, ShopItemGroupComponent)
  public:
-  bool IsValid();  // the group has its say too
+  bool IsValid();  // also asks the group
 };
 
 class ShopItemPurchaseLimitations : public ShopItemComponent {
@@ -89,7 +89,7 @@ class ShopItemPurchaseLimitations : public ShopItemComponent {
   int CurrentPurchasesCount() const { return HasLimit() ? _purchasesCount : -1; }
   bool GetLimitHasBeenExceeded() const;
   std::string TextLimitCounter() const;
-  int PurchasesLeft() const;            // -1: as many as one likes
+  int PurchasesLeft() const;            // -1: no limit
   int64_t RemainedTimeToReset() const;  // seconds; -1 while more may be bought
   bool TryResetTemporaryLimits();
   void ResetLimitsFromGroup();

@@ -25,7 +25,7 @@ struct ShopRecord {  // base of the states that components save
   CLASS(ShopRecord, void)
  public:
   virtual ~ShopRecord() = default;
-  template <class T> const T* As() const {  // none, with a line in the log, when a save holds another kind here
+  template <class T> const T* As() const {  // none for another kind, which is logged
     auto* record = dynamic_cast<const T*>(this);
     if (!record)
       engine::LogError("Error Convert Type!!! Type: {}. Exception: another kind was saved", T::StaticType().Name);
@@ -72,7 +72,7 @@ class ShopEntity : public engine::Asset {
   virtual void RestoreAdditionalData(const ShopRecord&) {}
 
  protected:
-  std::string _uniqueID;  // among its kind; stands in saves
+  std::string _uniqueID;  // unique among its kind; saves use it
   engine::Ref<ShopManager> _shopManager;
 
  private:

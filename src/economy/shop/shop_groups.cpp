@@ -61,7 +61,7 @@ ShopItem* ShopItemGroupSpecialOffer::GetRandomShopItemForPopup(const std::vector
     float own = item->WeightPopupItemSelection();
     weights.push_back(own > 0 ? own : _defaultWeightPopupItemSelection);
   }
-  auto begin = [](ShopItem& item) {  // some offers only run from the moment when they are shown
+  auto begin = [](ShopItem& item) {  // some offers start when the player first sees them
     if (!item.CanDisplay() && item.Availability().StartManually()) item.Availability().TryStartManual();
     return item.CanDisplay();
   };

@@ -48,9 +48,10 @@ bool ShopItemGroupUI::Display() {
 }
 void ShopItemGroupUI::Display(const std::vector<ShopItem*>& availableShopItems) {
   auto shows = [](ShopItem* item, auto& view) { return view && view->DisplayedShopItem() == item; };
-  // Cards that stay keep the focus of keys and gamepads.
+  // If the same items are on offer, the cards stay, and so does the focus of keys and gamepads.
   if (std::ranges::equal(availableShopItems, _displayedShopItemsUI, shows)) return UpdateAllShopItemsUI();
-  // Cards come to where others stood, also in the sections below.
+  // New cards may appear where others were, also in the sections below. So a click that has begun must not count for
+  // them.
   if (!_displayedShopItemsUI.empty()) Object().Parent()->GetOrAdd<engine::ui::Meaning>().Change();
   HideAllShopItemsUI();
   for (ShopItem* item : availableShopItems) CreateShopItemUI(*item);

@@ -1,5 +1,5 @@
 #pragma once
-// The cards of one group, kept up to date, and the mark on buttons that tells of something to be had.
+// The cards of one group, which update themselves, and the mark on buttons for an item that the player can buy.
 #include "economy/shop/shop_item_ui.h"
 
 namespace Kelto::ShopSystem {
@@ -8,13 +8,13 @@ class ShopItemGroupUI : public engine::Component {
   CLASS(ShopItemGroupUI, engine::Component)
  public:
   engine::Event<bool> OnDisplay;   // whether anything is on offer
-  engine::Event<> OnDisplayEmpty;  // right after it, for listeners that need no value
+  engine::Event<> OnDisplayEmpty;  // comes right after OnDisplay, for listeners that need no value
 
-  bool Display(ShopManager& shopManager, ShopItemGroup* group);  // true: anything is on offer
+  bool Display(ShopManager& shopManager, ShopItemGroup* group);  // returns true if anything is on offer
   bool Display();                                                // the same group again
   void HideAllShopItemsUI();
   void UpdateAllShopItemsUI();
-  bool AnyItemCanPurchase() const;  // but for the money
+  bool AnyItemCanPurchase() const;  // ignores whether the player has the money
   ShopItemGroup* DisplayedGroup() const { return _displayedGroup.get(); }
 
  protected:
@@ -36,7 +36,8 @@ class ShopItemGroupUI : public engine::Component {
   engine::Connections _whileEnabled;
 };
 
-// Beside the view of a group that draws its items: when it draws again, and the advert that makes it draw at once.
+// Stands beside the cards of a group that draws its items by chance. Shows the time until the next draw, and the advert
+// that makes it draw at once.
 class ShopItemGroupRefreshingUI : public engine::Component {
   CLASS(ShopItemGroupRefreshingUI, engine::Component)
  public:
@@ -52,10 +53,10 @@ class ShopItemGroupRefreshingUI : public engine::Component {
   engine::Ref<ShopItemGroupUI> m_GroupUI;
   engine::Ref<engine::SceneObject> m_BlockTimer, m_ButtonRegenerate;
   engine::Ref<engine::ui::Text> m_TextTimer;
-  int64_t m_RegenerateTime = 0;  // of what is on show
+  int64_t m_RegenerateTime = 0;  // when the shown items will change
 };
 
-// Shown while one of the items can be bought now.
+// A mark that shows while the player can buy one of the items.
 class ShopNotificationCanPurchase : public engine::Component {
   CLASS(ShopNotificationCanPurchase, engine::Component)
  public:

@@ -147,7 +147,7 @@ void ShopItemUI::SubscribeEvents() {
   });
   _whileEnabled += Drav::UniversalReward::OnGiveOutReward.Add(this, &ShopItemUI::UpdateUI);
   if (!_displayedShopItem) return;
-  // Money also comes without a purchase or a reward, as when crystals are changed for it.
+  // The balance also grows without a purchase or a reward, for example when the player exchanges crystals.
   if (auto* currency = _displayedShopItem->Payment().GetCurrency())
     _whileEnabled += currency->OnAdd.Add(this, [this](int) { UpdateUI(); });
 }

@@ -1,6 +1,6 @@
 #pragma once
-// The card of one item. It shows the texts and the picture itself; everything else is a small view that a template may
-// put anywhere inside it: the price, the tag, times, what is left, the rewards.
+// The card of one item. It shows only the texts and the picture. Templates add small views for everything else: the
+// price, the tag, times, the remaining number, the rewards.
 #include "economy/reward_views.h"
 #include "economy/shop/shop_manager.h"
 #include "engine/ui/scroll.h"
@@ -10,7 +10,7 @@ namespace Kelto::ShopSystem {
 
 using Objects = std::vector<engine::Ref<engine::SceneObject>>;
 
-// A view from the pool of this template; none when there is no such template, or it is something else.
+// Takes a view of this template from the pool. None if the template doesn't exist or has no such view.
 template <class View> View* TakeView(const std::string& address, engine::SceneObject* parent) {
   engine::SceneObject* protoform = address.empty() ? nullptr : engine::content.FindTemplate(address);
   View* view = protoform ? protoform->Get<View>() : nullptr;
@@ -20,7 +20,7 @@ template <class View> View* TakeView(const std::string& address, engine::SceneOb
 class ShopItemComponentUI : public engine::Component {
   CLASS(ShopItemComponentUI, engine::Component)
  public:
-  void Display(ShopItem& shopItem);  // at each redraw of the card
+  void Display(ShopItem& shopItem);  // called at each redraw of the card
 
  protected:
   virtual void Draw(ShopItem& item) = 0;
@@ -51,7 +51,7 @@ class ShopItemUIPurchaseButton : public ShopItemComponentUI {
   engine::ui::Tint _colorEnoughCurrency = engine::ui::White, _colorNotEnoughCurrency = engine::Color{1, 0, 0, 1};
 };
 
-// A time that runs down with the shop's clock; its block is hidden while there is none.
+// A countdown by the shop's clock. Its block is hidden if there is nothing to count.
 class ShopItemCountdownUI : public ShopItemComponentUI {
   CLASS(ShopItemCountdownUI, ShopItemComponentUI)
  protected:
@@ -65,12 +65,12 @@ class ShopItemCountdownUI : public ShopItemComponentUI {
   engine::Ref<engine::ui::Text> _textRemainedTime;
   engine::Connections _whileEnabled;
 };
-class ShopItemAvailibilityUI : public ShopItemCountdownUI {  // until the offer ends
+class ShopItemAvailibilityUI : public ShopItemCountdownUI {  // the time until the offer ends
   CLASS(ShopItemAvailibilityUI, ShopItemCountdownUI)
  protected:
   int64_t RemainedTime(ShopItem& item) const override { return item.Availability().RemainedTime(); }
 };
-class ShopItemPurchaseLimitationsUI : public ShopItemCountdownUI {  // how many are left, or until there are more
+class ShopItemPurchaseLimitationsUI : public ShopItemCountdownUI {  // the number left, or the time until there are more
   CLASS(ShopItemPurchaseLimitationsUI, ShopItemCountdownUI)
  protected:
   int64_t RemainedTime(ShopItem& item) const override { return item.Limitations().RemainedTimeToReset(); }
@@ -81,7 +81,7 @@ class ShopItemPurchaseLimitationsUI : public ShopItemCountdownUI {  // how many 
   engine::Ref<engine::ui::Text> _textPurchasesLeft;
 };
 
-class ShopItemRewardsUI : public ShopItemComponentUI {  // each reward by itself
+class ShopItemRewardsUI : public ShopItemComponentUI {  // shows each reward separately
   CLASS(ShopItemRewardsUI, ShopItemComponentUI)
  protected:
   void Draw(ShopItem& item) override;
@@ -118,8 +118,7 @@ class ShopItemPanelToggleUI : public ShopItemComponentUI {  // a card with two s
   std::vector<engine::Ref<engine::ui::Graphic>> _graphicsColored;
 };
 
-class ShopItemDiscountUI
-    : public ShopItemComponentUI {  // what the rewards cost by themselves, where that is clearly more
+class ShopItemDiscountUI : public ShopItemComponentUI {  // the price of the single rewards, if it is clearly higher
   CLASS(ShopItemDiscountUI, ShopItemComponentUI)
  protected:
   void Draw(ShopItem& item) override;
@@ -148,7 +147,7 @@ class ShopItemUI : public engine::Component {
   engine::Ref<engine::ui::Text> _textName, _textDescription, _textReward;
   engine::Ref<engine::ui::Image> _icon;
   engine::Ref<ShopItemUIPurchaseButton> _purchaseButton;
-  engine::Ref<engine::SceneObject> _blockExceededLimits;  // bought out, or it would give nothing
+  engine::Ref<engine::SceneObject> _blockExceededLimits;  // shown if the item is sold out or would give nothing
   bool _hidePurchaseButtonIfExceededLimits = false;
   Objects _scenodesCanPurchase, _scenodesCantPurchase;
   engine::Ref<ShopManager> _shopManager;

@@ -1,5 +1,5 @@
 #pragma once
-// The shop: all items and groups, its own clock in server time, buying, and what is saved of it.
+// The shop: all items and groups, its clock in server time, purchases, and their record in the save.
 #include "app/entry_point.h"
 #include "economy/shop/shop_availability.h"
 #include "economy/shop/shop_entity.h"
@@ -18,10 +18,10 @@ class ShopItem : public ShopEntity, public Drav::UI::Common::Rewards::IPresented
   CLASS(ShopItem, ShopEntity)
  public:
   void Init(ShopManager& manager);
-  engine::ui::Picture Icon() const;  // its own, or that of what it gives first
+  engine::ui::Picture Icon() const;  // its own icon, or that of its first reward
   std::string Name() const { return _name.ToString(); }
   std::string Description() const { return _description.ToString(); }
-  std::string TextReward() const;  // its own, or the amount that it gives
+  std::string TextReward() const;  // its own text, or the amount that it gives
   bool NeedNotificationCanPurchase() const { return _needNotificationCanPurchase; }
   ShopItemTag GetTag() const { return _tag; }
   const std::string& ProtoformShopItemUI() const { return _protoformShopItemUI; }
@@ -36,7 +36,7 @@ class ShopItem : public ShopEntity, public Drav::UI::Common::Rewards::IPresented
   ShopItemReward& Reward() { return _reward; }
 
   bool CanDisplay();
-  bool CanBeBought();  // but for the money
+  bool CanBeBought();  // ignores whether the player has the money
   void TryPurchase(std::function<void(bool)> onPurchased = {});
 
   const std::string& PresentedId() const override { return _uniqueID; }
@@ -53,7 +53,7 @@ class ShopItem : public ShopEntity, public Drav::UI::Common::Rewards::IPresented
   Utils::UniversalString _nameButtonPopup;
   bool _needNotificationCanPurchase = false;
   ShopItemTag _tag = ShopItemTag::None;
-  float _weightPopupItemSelection = 0;  // 0: the group's usual one
+  float _weightPopupItemSelection = 0;  // 0: the group's weight
   bool _considerPurchaseLimits = true, _considerRewardCanApply = true;
   std::string _statwellEventNameSuccessPay;
   ShopItemPayment _payment;
@@ -94,7 +94,7 @@ class ShopItemGroupSimple : public ShopItemGroup {
   std::vector<engine::Ref<ShopItem>> _shopItems;
 };
 
-// Also picks one of its items for the popup of special offers.
+// A group that also picks one of its items for the popup of special offers.
 class ShopItemGroupSpecialOffer : public ShopItemGroup {
   CLASS(ShopItemGroupSpecialOffer, ShopItemGroup)
  public:
@@ -106,7 +106,7 @@ class ShopItemGroupSpecialOffer : public ShopItemGroup {
   std::vector<engine::Ref<ShopItem>> _shopItems;
 };
 
-// Draws what it offers, and keeps that until it is bought out or a point of its schedule passes.
+// Draws its items by chance, and keeps them until they are sold out or a point of its schedule passes.
 class ShopItemGroupRefreshing : public ShopItemGroup {
   CLASS(ShopItemGroupRefreshing, ShopItemGroup)
  public:
@@ -125,7 +125,8 @@ class ShopItemGroupRefreshing : public ShopItemGroup {
     CLASS(OptionalBundleChance, void)
    public:
     ShopItemChanceContainerBundle bundle;
-    engine::Curve curveChance;  // percent of one more, by how many were chosen; its last key is the most it adds
+    // The chance in percent that one more item is added, by the number of items so far. Its last key is the limit.
+    engine::Curve curveChance;
   };
   struct SaveData : ShopRecord {
     CLASS(SaveData, ShopRecord)
@@ -137,14 +138,14 @@ class ShopItemGroupRefreshing : public ShopItemGroup {
 
   void Init(ShopManager& manager) override;
   std::vector<ShopItem*> GetAvailableShopItems() override;
-  bool TryRegenerateAvailableShopItems();  // true: it offers other things now
-  void Regenerate();                       // whether or not that is due
-  bool HasOthers() const;                  // that could be offered, and aren't
-  void RegenerateOthers();                 // with at least one of them
+  bool TryRegenerateAvailableShopItems();  // returns true if the items have changed
+  void Regenerate();                       // draws now, due or not
+  bool HasOthers() const;                  // whether it could offer any item that it doesn't offer now
+  void RegenerateOthers();                 // draws at least one of those
   bool AutoRegenerationEnabled() const { return _autoRegenerationEnabled; }
   int64_t RegenerateTime() const;  // the next point of its schedule; 0: it has none
   bool CanRegenerateViaRewardAD() const { return _canRegenerateViaRewardAD; }
-  std::string TotalRewardID() const;  // the place of that advert
+  std::string TotalRewardID() const;  // the advert's placement
   std::unique_ptr<ShopRecord> CaptureAdditionalData() const override { return std::make_unique<SaveData>(_state); }
   void RestoreAdditionalData(const ShopRecord& data) override;
 
@@ -156,7 +157,7 @@ class ShopItemGroupRefreshing : public ShopItemGroup {
   void AddOptional(const OptionalBundleChance& optional, Items& chosen) const;
   void AddGeneral(int count, Items& chosen) const;
   static Candidates CandidatesOf(const ShopItemChanceContainerBundle& bundle, const Items& chosen);
-  static ShopItem* DrawOne(Candidates& candidates);  // takes it out of them; none: nobody was lucky
+  static ShopItem* DrawOne(Candidates& candidates);  // removes it from the candidates; none if chance picked none
 
   int32_t _needGeneratedItems = 10;
   bool _shuffle = false, _needRegenerateIfDifferentQuantity = false, _autoRegenerationEnabled = false;
@@ -192,8 +193,8 @@ class ShopManager : public engine::Component,
   CLASS(ShopManager, engine::Component)
  public:
   static constexpr const char* SAVE_KEY = "SHOP_SAVES";
-  engine::Event<ShopItem&> OnForceUpdateShopItemUI;  // it changed without being bought
-  engine::Event<> OnForceUpdateUI, OnAnyPurchase;    // OnAnyPurchase: also of one that failed
+  engine::Event<ShopItem&> OnForceUpdateShopItemUI;  // the item changed without a purchase
+  engine::Event<> OnForceUpdateUI, OnAnyPurchase;    // OnAnyPurchase also comes after a failed purchase
   engine::Event<const std::string&> OnPurchaseSuccess, OnPurchaseFail;
   static inline engine::Event<> OnTimePassed;  // once a second of the shop's clock
 

@@ -35,7 +35,7 @@ void ShopItemPayment::Pay(std::function<void(bool)> onPaid) {
     }
     case ShopItemPaymentType::RewardAD: {
       const engine::Ref ads = Drav::AdsManager::Instance();
-      // A player who closes the advert early gets an answer, too; the first one counts.
+      // An advert that is closed early may report more than one result. Only the first one counts.
       auto once = [answered = std::make_shared<bool>(false), onPaid = std::move(onPaid)](bool paid) {
         if (!std::exchange(*answered, true)) onPaid(paid);
       };

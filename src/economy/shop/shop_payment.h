@@ -1,5 +1,5 @@
 #pragma once
-// How an item of the shop is paid, and what it gives.
+// The payment for an item of the shop, and its rewards.
 #include "data/player_currency.h"
 #include "economy/shop/shop_entity.h"
 
@@ -21,7 +21,7 @@ class ShopItemPayment : public ShopItemComponent {
   Drav::Data::PlayerCurrency* GetCurrency() const;
   engine::ui::Picture GetCurrencyIcon() const;
   bool CanPay() const;
-  void Pay(std::function<void(bool)> onPaid);  // answers once
+  void Pay(std::function<void(bool)> onPaid);  // calls onPaid once
 
  private:
   ShopItemPaymentType _type = ShopItemPaymentType::Currency;
@@ -30,10 +30,10 @@ class ShopItemPayment : public ShopItemComponent {
   std::string _rewardID;
 };
 
-class ShopRewards {  // in content a list of rewards
+class ShopRewards {  // content writes it as a list of rewards
  public:
   const std::vector<Reward>& RewardItems() const { return _rewardItems; }
-  bool CanApply() const;  // one of them would give something
+  bool CanApply() const;  // at least one reward would give something
   void ApplyRewards(bool useUniversalRewardView) const;
   static const engine::CustomValue& Custom();
 
@@ -57,7 +57,7 @@ class ShopItemReward : public ShopItemComponent {
 
  private:
   bool _showGratitudeAfterPurchase = true;
-  bool _needAll = false;  // only for sale while each of the rewards would give something: a kit with a car
+  bool _needAll = false;  // true: only on sale while every reward would give something, such as a kit with a car
   UniversalRewardViewMode _universalRewardViewMode = UniversalRewardViewMode::EachRewards;
   ShopRewards _rewards;
 };

@@ -1,5 +1,5 @@
 #pragma once
-// The shop's page in the garage, the buttons that lead into it, and a word of thanks.
+// The shop's page in the garage, the buttons that open it, and a message of thanks.
 #include "economy/shop/no_money_panel.h"
 #include "engine/ui/compound_widgets.h"
 
@@ -15,7 +15,7 @@ class ShopMainUIGroupButton : public engine::Component {  // a tab
  private:
   engine::Ref<engine::ui::Text> _iconGroup, _textName;
   engine::Ref<ShopNotificationCanPurchase> _notification;
-  engine::Ref<engine::SceneObject> _scenodeAnimation;  // draws the eye
+  engine::Ref<engine::SceneObject> _scenodeAnimation;  // an animation that attracts attention
 };
 
 class ShopMainUIController : public BasePanel {  // one long page; the tabs beside it lead to its sections
@@ -24,7 +24,7 @@ class ShopMainUIController : public BasePanel {  // one long page; the tabs besi
   using BasePanel::Open;
   BasePanel& Open() override;
   void Close() override;
-  void SelectShopItemGroup(const ShopItemGroup* group, bool smoothScroll);  // also while the shop is still starting
+  void SelectShopItemGroup(const ShopItemGroup* group, bool smoothScroll);  // also while the shop is starting
   void SelectShopItemGroup(int index, bool smoothScroll);
   void UpdateSelectedIndex(int index);  // without scrolling; -1: none
   void ScrollToIndex(int index, bool smooth, float duration = -1);
@@ -50,11 +50,11 @@ class ShopMainUIController : public BasePanel {  // one long page; the tabs besi
   engine::Ref<engine::ui::ScrollView> _scrollRect;
   float _scrollDuration = 0.25f, _minVisibleFractionToSelect = 0.01f;
   std::vector<ContainerGroup> _containers;
-  engine::Ref<const ShopItemGroup> _firstGroup;  // where the page will stand once it is built
-  double _followScrollFrom = 0;                  // a way that a tab began isn't disturbed
+  engine::Ref<const ShopItemGroup> _firstGroup;  // the section to show first once the page is built
+  double _followScrollFrom = 0;                  // until then a tab scrolls the page, and scrolling selects no tab
 };
 
-// Leads from its button, or the first one inside, to a part of the shop.
+// Makes its button, or the first one inside, open a part of the shop.
 class ShopMainUIOpenGroupButton : public engine::Component {
   CLASS(ShopMainUIOpenGroupButton, engine::Component)
  protected:

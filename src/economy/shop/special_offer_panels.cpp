@@ -16,7 +16,7 @@ DESCRIBE(ShopPopupItemUIButton) {
 DESCRIBE_AS(SpecialOfferPopupControllerUI::Container, "SpecialOfferContainer") { FIELDS(specialOffer, weight); }
 DESCRIBE(SpecialOfferPopupControllerUI) { FIELDS(_specialOffers); }
 
-// Not the same offer twice in a row, unless it is the only one.
+// Picks an offer, and not the same one twice in a row unless it is the only one.
 ShopItem* ShopPopupUIController::Pick() const {
   if (!Drav::IsReady<ShopManager>()) return nullptr;
   std::string last = GameData::Current().GetString(SAVE_KEY_POPUP_LAST_SHOP_ITEM, "");
@@ -35,7 +35,7 @@ void ShopPopupUIController::TryDisplay() {
   if (!item) return Display(Pick(), true);
   if (item->Availability().StartManually()) {
     if (!item->CanDisplay()) item->Availability().TryStartManual();
-    GameData::Current().ForceSave();  // its time runs from now on, whatever becomes of this run
+    GameData::Current().ForceSave();  // saved at once, because the offer's time runs from now on
   }
   Display(item->CanDisplay() ? item : Pick(), true);
   TryActivate();

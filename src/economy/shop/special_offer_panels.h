@@ -1,5 +1,5 @@
 #pragma once
-// Offers that open by themselves when the player comes to the garage, and the way back to one that still runs.
+// Offers that open by themselves when the player comes to the garage, and a button to open a running one again.
 #include "economy/shop/shop_item_ui.h"
 #include "engine/scene/address.h"
 #include "foundation/ui/base_panel.h"
@@ -11,7 +11,7 @@ class ISpecialOfferPopup {
  public:
   virtual ~ISpecialOfferPopup() = default;
   virtual Drav::UI::BasePopupPanel* PopupPanel() = 0;
-  virtual void TryActivate() = 0;  // chooses what it will offer
+  virtual void TryActivate() = 0;  // chooses the offer
   virtual bool CanShowPopup() const = 0;
 };
 
@@ -29,7 +29,7 @@ class ShopPopupUIController : public Drav::UI::BasePopupPanel, public ISpecialOf
   void Display(ShopItem* shopItem, bool needUseTimerCanClose);
   void Hide();
   void Close() override { Hide(); }
-  void Back();  // as its close button, which may still be waiting
+  void Back();  // does the same as the close button, which may still be hidden
   ShopItem* DisplayedShopItem() const {
     return _displayedShopItemUI ? _displayedShopItemUI->DisplayedShopItem() : nullptr;
   }
@@ -43,13 +43,13 @@ class ShopPopupUIController : public Drav::UI::BasePopupPanel, public ISpecialOf
   engine::Ref<ShopItemGroupSpecialOffer> _shopItemGroup;
   engine::Ref<engine::SceneObject> _parentShopItemUI;
   engine::Address _defaultShopItemUIProtoform;
-  Utils::UICloseController _closeController;  // for cards that bring none of their own
+  Utils::UICloseController _closeController;  // used for cards that have no close button of their own
   engine::Ref<ShopItemUI> _displayedShopItemUI;
   engine::Ref<ShopItem> _preselectedPopupItem;
   engine::Connections _whileShown;
 };
 
-class ShopPopupItemUIButton : public engine::Component {  // in the garage, while its offer runs
+class ShopPopupItemUIButton : public engine::Component {  // stands in the garage while its offer runs
   CLASS(ShopPopupItemUIButton, engine::Component)
  protected:
   void OnStart() override { Begin().Detach(); }
@@ -64,7 +64,7 @@ class ShopPopupItemUIButton : public engine::Component {  // in the garage, whil
   engine::Ref<engine::ui::Text> _textName, _textTimer;
 };
 
-// Stands for several special offers among the garage's popups: one of them is drawn for each visit.
+// One of the garage's popups. It has several special offers, and draws one of them for each visit.
 class SpecialOfferPopupControllerUI : public Drav::UI::BasePopupPanel {
   CLASS(SpecialOfferPopupControllerUI, BasePopupPanel)
  public:

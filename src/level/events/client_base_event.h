@@ -1,6 +1,7 @@
 #pragma once
-// A kind of timed event as players see it: what it shows in the level, and what it reports to the server. One object
-// serves all events of its kind, so whatever it shows or hears ends with EndEvent, at the latest with Dispose.
+// The client's side of one kind of timed event: the things that it shows in the level, and its reports to the server.
+// One object serves all events of its kind, so EndEvent, or at the latest Dispose, must remove everything that it shows
+// and listens to.
 #include "engine/scene/content.h"
 #include "engine/text/localization.h"
 #include "level/events/event_places.h"
@@ -23,22 +24,22 @@ class EventManager;
 
 class ClientBaseEvent : public Common::GameEvents::IEvent {
  public:
-  bool IsActive = false, IsFinished = false;  // only one that is active and not finished is heard by the server
-  EventManager* Context = nullptr;            // from InitializeAsync to Dispose
+  bool IsActive = false, IsFinished = false;  // reports are only sent while it is active and not finished
+  EventManager* Context = nullptr;            // set from InitializeAsync to Dispose
 
   std::string_view UniqueEventId() const final { return m_Kind.Id; }
   std::string EventName() const { return engine::Translate(m_Kind.NameTerm); }
   std::string EventDescription() const { return engine::Translate(m_Kind.DescriptionTerm); }
-  ChVariant Publisher() const { return m_Kind.Publisher; }  // who announces it
+  ChVariant Publisher() const { return m_Kind.Publisher; }  // the character who announces it
 
-  // In this order: at the countdown, when play begins, once a frame, when play ends, after the results.
+  // Called in this order: at the countdown, when play begins, in each frame, when play ends, and after the results.
   virtual engine::Task<void> InitializeAsync(EventManager& context);
   virtual void StartEvent() { IsActive = true; }
   virtual void UpdateEvent() {}
   virtual void EndEvent();
   virtual void Dispose();
 
-  // The next report. It is sent whole, with whatever earlier reports have left in it.
+  // Writes into the next report. Values stay in it, and each report is sent complete.
   void SetPayload(EventClientDataFlags flags, Value value) { m_ClientEventPayload[uint8_t(flags)] = std::move(value); }
   template <class T> const T* TryGetPayload(EventClientDataFlags flags) const {
     return Common::GameEvents::FindFlag<T>(m_ClientEventPayload, flags);
@@ -63,9 +64,10 @@ class ClientBaseEvent : public Common::GameEvents::IEvent {
 
   bool IsRunning() const { return IsActive && !IsFinished; }
   bool IsPlayersCar(const engine::Collider& collider) const;
-  Drav::VehicleManagment::Vehicle* FindOtherCar(const engine::Collider* collider) const;  // that the player has hit
+  // The other player's car that the player has hit; or none.
+  Drav::VehicleManagment::Vehicle* FindOtherCar(const engine::Collider* collider) const;
   template <class T>
-  static const T* LoadProtoform(std::string_view address) {  // none when it is broken, which is logged
+  static const T* LoadProtoform(std::string_view address) {  // none for a broken template, which is logged
     engine::SceneObject* protoform = engine::content.FindTemplate(address);
     return protoform ? protoform->Get<T>() : nullptr;
   }
@@ -78,7 +80,7 @@ class ClientBaseEvent : public Common::GameEvents::IEvent {
   ValueMap m_ClientEventPayload;
 };
 
-// "+5 000 points", and a toast that has it as its second line.
+// PlusPoints gives "+5 000 points"; ToastPoints shows a toast with that as its second line.
 std::string PlusPoints(int points);
 void ToastPoints(std::string_view term, int points);
 

@@ -27,13 +27,13 @@ void CourierEventPackageProp::UpdateState(const EventProp& data) {
   const bool wasDelivering = IsDelivering();
   Data = data;
   if (Data.GetFlagValue<bool>(EventPropFlags::Delivered)) {
-    if (wasDelivering) OnDelivered();  // and not: before a visit to the garage
+    if (wasDelivering) OnDelivered();  // not after a visit to the garage, where the parcel was delivered before
     IsDelivered = true;
     ReleasePropTrigger();
     ReleaseTargetTrigger();
   } else if (IsCollected()) {
     ReleasePropTrigger();
-    // Only once: its ring is also gone between the player's arrival and the server's answer.
+    // Does this only once. The ring is also missing between the player's arrival and the server's answer.
     if (wasDelivering || !IsDelivering()) return;
     OnCollicted();
     CreateTargetTrigger();
@@ -137,11 +137,12 @@ void CourierEvent::UpdateProps(const std::vector<EventProp>& propData) {
   if (m_TargetPositionIndeces.empty())
     m_TargetPositionIndeces =
         Context->SyncHandler.ExtractCustomData<std::vector<int32_t>>(EventCustomDataFlags::TargetPointIndeces);
-  if (m_TargetPositionIndeces.empty()) return;  // parcels wait until there is somewhere to bring them
+  if (m_TargetPositionIndeces.empty()) return;  // parcels appear once there are destinations
   for (const EventProp& prop : propData) {
     const int id = prop.UniquePropId;
     if (!m_PropPackeges.contains(id)) {
-      // Each player has his own address for it in each event, the same one after a visit to the garage.
+      // The draw depends on the player, the parcel and the event. So each player has his own destination, and still the
+      // same one after a visit to the garage.
       engine::Random draw(std::hash<std::string>()(
           fmt::format("{} {} {}", Context->UserId(), id, fmt::join(m_TargetPositionIndeces, ","))));
       const int target = draw.Pick(m_TargetPositionIndeces);

@@ -1,6 +1,6 @@
 #pragma once
-// Parcels lie about the town; the player brings them, one at a time, to where his map leads him. Driving into a ring
-// only asks the server: what is seen follows its answer.
+// Parcels lie in the town, and the player brings them one at a time to the destination on his map. Driving into a ring
+// only asks the server; the rings change with its answer.
 #include "level/events/client_base_event.h"
 
 namespace Drav::Multiplayer::Client::GameEvents {
@@ -19,12 +19,12 @@ class CourierEventPackageProp {
 
   const int UniquePropId;
   const engine::Vec3 Position, TargetPosition;
-  EventProp Data;  // as the server told last
+  EventProp Data;  // the server's last message about it
   bool IsDelivered = false;
 
   void UpdateState(const EventProp& data);
   bool IsCollected() const { return !Data.OwnerUserId.empty(); }
-  bool IsDelivering() const;  // by the player
+  bool IsDelivering() const;  // whether the player carries this parcel
 
  private:
   EventManager& Context() const;

@@ -34,11 +34,11 @@ void DeliveryEvent::StartEvent() {
   m_WhileActive += sync.OnScoreChanged.Add([this](int score) { UpdateStatusPanel(score); });
   m_WhileActive += Context->LevelManager->GetOrAddCollisionTracker().OnCollisionInitiated.Add(
       [this](engine::Collider* other) { OnCollisionInitiated(other); });
-  // Nobody could follow him.
+  // Drops the cargo when the player is moved to another place, because nobody could follow him there.
   m_WhileActive += Context->LevelManager->OnVanish.Add([this] {
     if (IsDelivering()) TrySendCmd(EventClientCmdFlags::UnsetPropOwner, Context->UserId());
   });
-  // His car, which listens since it was made, has heard it before.
+  // The player's car hears this event first and becomes passive; this handler then makes it solid again.
   m_WhileActive +=
       GameplayEvents::OnVehiclePassiveModeChanged.Add([this](const std::string& userId, bool isPassive, bool, bool) {
         if (isPassive && IsDelivering() && userId == Context->UserId()) MakeSolid();
@@ -63,7 +63,8 @@ void DeliveryEvent::EndEvent() {
 bool DeliveryEvent::IsPlayerWithCargo(const std::string& userId) const {
   return IsRunning() && !userId.empty() && m_EventProp.OwnerUserId == userId;
 }
-// Whatever makes him passive, such as an advert or hops: the cargo is fought for.
+// Makes the carrier's car solid again, because others must be able to ram it. Adverts and hops, for example, would make
+// it passive.
 void DeliveryEvent::MakeSolid() { GameplayEvents::InvokeVehiclePassiveMode(Context->UserId(), false, false, false); }
 bool DeliveryEvent::IsDelivering() const { return IsPlayerWithCargo(Context->UserId()); }
 
@@ -94,7 +95,7 @@ void DeliveryEvent::SetPropState(CargoState state) {
 }
 
 Vec3 DeliveryEvent::CargoPosition() const {
-  if (m_EventProp.HasFlag<Vec3>(EventPropFlags::Position))  // where its last carrier left
+  if (m_EventProp.HasFlag<Vec3>(EventPropFlags::Position))  // the place where its last carrier left
     return m_EventProp.GetFlagValue<Vec3>(EventPropFlags::Position);
   if (m_SpawnPointIndex == Const::INVALID_VALUE) return m_PositionContainer->GetRndPosition();
   return m_PositionContainer->GetPositionByIndex(m_SpawnPointIndex);
@@ -171,7 +172,8 @@ void DeliveryEvent::UpdateStatusPanel(int score) {
 void DeliveryEvent::ReleseStatusPanel() { Context->ReleaseStatusPanel(std::exchange(m_StatusPanel, nullptr).get()); }
 
 void DeliveryEvent::OnPropEnter(const EventTrigger& trigger) {
-  if (m_PropTrigger != &trigger || Context->LevelManager->IsLeaving()) return;  // what he leaves lies at his own feet
+  // A player who leaves drops the cargo at his own feet, and must not pick it up again.
+  if (m_PropTrigger != &trigger || Context->LevelManager->IsLeaving()) return;
   TrySendCmd(EventClientCmdFlags::SetPropOwner, Context->UserId());
 }
 
@@ -181,7 +183,8 @@ void DeliveryEvent::OnCollisionInitiated(const engine::Collider* other) {
     TrySendCmd(EventClientCmdFlags::SetPropOwner, Context->UserId());
 }
 
-// So that the cargo can stay behind where its carrier leaves, which may be in the water.
+// Tells the server each second where the carrier was last on the ground. If he leaves, the cargo lies there, and not in
+// the water.
 void DeliveryEvent::UpdatePerSecond() {
   const Vehicle* car = Context->LevelManager->SelectedVehicle.get();
   if (!car || !IsDelivering() || !car->CarController->VehicleIsGrounded) return;

@@ -1,5 +1,5 @@
 #pragma once
-// One cargo that everybody wants: it is picked up where it lies, and taken from its carrier by ramming him.
+// All players fight for one cargo: they pick it up where it lies, and take it from its carrier by ramming him.
 #include "foundation/helpers.h"
 #include "level/events/client_base_event.h"
 
@@ -16,7 +16,7 @@ class DeliveryEvent final : public ClientBaseEvent {
   void EndEvent() override;
 
   bool IsPlayerWithCargo(const std::string& userId) const;
-  bool IsDelivering() const;  // the player has it
+  bool IsDelivering() const;  // whether the player carries the cargo
 
  private:
   using CargoState = Common::GameEvents::EventDeliveryCargoState;
@@ -45,17 +45,17 @@ class DeliveryEvent final : public ClientBaseEvent {
   engine::Ref<const EventPositionContainer> m_PositionContainer;
   engine::ui::Picture m_IconCargo;
 
-  EventProp m_EventProp;  // as the server told last
+  EventProp m_EventProp;  // the server's last message about it
   CargoState m_PropState = CargoState::None, m_PreviousPropState = CargoState::None;
   bool m_PreviousIsDelivering = false;
   int m_SpawnPointIndex = Const::INVALID_VALUE;
   SecondTicker m_Timer;
-  engine::Vec3 m_LastDeliveryPosition;  // that the server was told
+  engine::Vec3 m_LastDeliveryPosition;  // the last place that the server was told
 
   engine::Ref<EventTrigger> m_PropTrigger;
   EventMinimapAgent* m_CargoMinimapAgent = nullptr;
   EventPointer* m_TargetPlayerPointer = nullptr;
-  // The view, since the carrier may change cars.
+  // Points to the player's view, because the carrier may change cars.
   engine::Ref<const ::Multiplayer::Gameplay::MultiplayerVehicleView> m_TargetUserView;
   engine::Ref<GameEventsStatusPanel> m_StatusPanel;
 };

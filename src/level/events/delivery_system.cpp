@@ -22,8 +22,9 @@ DeliverySystem::DeliverySystem(const EventTrigger& protoformTrigger, const Event
 
 void DeliverySystem::CreateTrigger(const engine::Vec3& position, const engine::Color& color,
                                    void (DeliverySystem::*callback)()) {
-  if (!m_Context) return;  // its level is over
-  // The old ring goes back last: taken again at once, it would hear the rest of the car that is just driving into it.
+  if (!m_Context) return;  // the level has ended
+  // Returns the old ring to the pool last. If the new ring reused it at once, it would also react to the other
+  // colliders of the car that is driving into it.
   engine::Ref<EventTrigger> old = m_CurrentTrigger;
   m_CurrentTrigger = EventTrigger::Take(m_ProtoformTrigger, m_Context->Object(), position)
                          .Initialize([this, callback](EventTrigger&) { (this->*callback)(); }, m_ValidatorFunc)

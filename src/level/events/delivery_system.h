@@ -1,6 +1,6 @@
 #pragma once
-// One delivery for the player alone: from one random place to another, with a route and a ring at each. The server
-// hears nothing of it. For whoever wants deliveries outside the timed events.
+// A delivery for the player alone, outside the timed events: from one random place to another, with a route and a ring
+// at each. The server doesn't know about it.
 #include "level/events/event_places.h"
 #include "level/events/event_things.h"
 
@@ -21,7 +21,7 @@ class DeliverySystem {
   DeliverySystem(const DeliverySystem&) = delete;
 
   engine::Event<const engine::Vec3&> OnPickupCreated, OnDeliveryCreated;
-  engine::Event<> OnPickupReleased, OnDeliveryReleased;  // used, or the delivery was stopped
+  engine::Event<> OnPickupReleased, OnDeliveryReleased;  // the player reached it, or the delivery was stopped
 
   void StartDelivery();  // throws std::logic_error after Dispose
   void Stop();

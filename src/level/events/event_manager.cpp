@@ -105,7 +105,8 @@ void EventManager::SetNavigationDestination(std::string_view uniqueID, const eng
   const engine::Ref routes = EntryPoint::Get<MinimapNavigationControler>();
   if (m_IsShown) routes->SetDestination(std::string(uniqueID), position, priority, color);
 }
-void EventManager::ClearNavigationDestination(std::string_view uniqueID) {  // also when the level ends, map first
+// The map may be gone already when the level ends.
+void EventManager::ClearNavigationDestination(std::string_view uniqueID) {
   if (auto known = m_Destinations.find(uniqueID); known != m_Destinations.end()) m_Destinations.erase(known);
   if (auto* routes = EntryPoint::Get<MinimapNavigationControler>()) routes->ClearDestination(std::string(uniqueID));
 }
@@ -178,19 +179,19 @@ void EventManager::Release(BaseGameEventPanel* panel) {
   panel->Close();
 }
 
-bool EventManager::NeedCursor() const {  // asked in each frame, also before the room is set up
+bool EventManager::NeedCursor() const {  // called in each frame, also before the room is set up
   auto isOpen = [](const auto& panel) { return panel && panel->IsOpen(); };
   return isOpen(m_CachedStartedInfoPanel) || isOpen(m_CachedEndedInfoPanel);
 }
 
 BaseGameEventsEventInfoPanel* EventManager::GetStartPanel() {
-  m_CachedStartPanel->SetFucnShouldBeOpened([this] { return !GameplayPanelUsed(); });  // which stands in the same place
+  m_CachedStartPanel->SetFucnShouldBeOpened([this] { return !GameplayPanelUsed(); });  // both use one place
   m_CachedStartPanel->Initiliaze(*this);
   return m_CachedStartPanel.get();
 }
 
 GameEventsGameplayPanel* EventManager::GetGameplayPanel() {
-  m_EndStateDisplay.Cancel();  // it would take the panel from this event
+  m_EndStateDisplay.Cancel();  // otherwise it would close this event's panel
   ReleaseGameplayPanel();
   m_CachedGameplayPanel->SetFucnShouldBeOpened([this] { return m_IsShown; });
   m_CachedGameplayPanel->Initiliaze(*this);
@@ -251,7 +252,7 @@ std::function<void()> EventManager::ReleaseAfterAd(BaseGameEventPanel& panel, st
 
 void EventManager::GetStartedInfoPanel(bool asked) {
   if (asked) UiManager->GamePhone->Close();
-  if (StartedInfoPanelUsed() && asked) ReleaseStartedInfoPanel();  // it still waits for a stop
+  if (StartedInfoPanelUsed() && asked) ReleaseStartedInfoPanel();  // the panel still waits until the player stops
   if (StartedInfoPanelUsed()) return engine::LogWarning("GetStartedInfoPanel: started panel already used");
   GameEventsStartedInfoPanel& panel = *m_CachedStartedInfoPanel;
   Introduce(panel, asked);
@@ -264,14 +265,14 @@ void EventManager::GetStartedInfoPanel(bool asked) {
       });
   panel.AddDeclineCallback([this] {
     ReleaseStartedInfoPanel();
-    if (!Answer().value_or(false)) TakePart(false);  // else he has only read the rules again
+    if (!Answer().value_or(false)) TakePart(false);  // he may only have read the rules again
   });
 }
 
-// Its button pays nothing: the reward was paid when it was announced.
+// Shows the results. The button doesn't pay anything: the reward was paid when the results came.
 void EventManager::GetEndedInfoPanel() {
   if (EndedInfoPanelUsed()) return engine::LogError("GetEndedInfoPanel: ended panel already used");
-  if (!m_IsShown) return ReleaseLastScore();  // he has declined it
+  if (!m_IsShown) return ReleaseLastScore();  // the player has declined the event
   GameEventsEndedInfoPanel& panel = *m_CachedEndedInfoPanel;
   Introduce(panel, false);
   panel.SetInfoEvent(
@@ -306,7 +307,7 @@ std::string EventManager::GetDescScore(int score) const {
   if (score <= 0 || !CurrentEvent) return s_Nothing;
   if (CurrentEvent->UniqueEventId() != Const::UNQUIE_ID_EVENT_DELIVERY) return IntExtensions::ToNumberString(score);
   if (score == Const::EVENT_DELIVERY_POINT_PER_DELIVERY) return Translate("key_cargo_delivered");
-  return Utility::FormatTimeCompact(score);  // each second with the cargo is a point
+  return Utility::FormatTimeCompact(score);  // in this event a point is a second with the cargo
 }
 std::string EventManager::GetDescRank(int rank) { return rank < 1 ? s_Nothing : std::to_string(rank); }
 std::string EventManager::GetDescTime(int seconds) {

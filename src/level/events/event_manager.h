@@ -1,6 +1,6 @@
 #pragma once
-// The player's side of the timed events that the server runs in a room: takes part in them, follows their phases, lends
-// their kinds what those show, and pays what he wins.
+// The player's side of the timed events that the server runs in a room. It takes part in them, follows their phases,
+// lends panels and markers to the kinds of events, and pays the player's rewards.
 #include <deque>
 #include <map>
 
@@ -25,48 +25,50 @@ class EventManager : public engine::Component,
  public:
   EventsSyncHandler SyncHandler;
   State CurrentStateEnum = State::none;
-  ClientBaseEvent* CurrentEvent = nullptr;  // from its countdown to its results
+  ClientBaseEvent* CurrentEvent = nullptr;  // set from the event's countdown to its results
   engine::Ref<Gameplay::Room::LevelRoomManager> LevelRoomManager;
   engine::Ref<Drav::LevelManager> LevelManager;
   engine::Ref<Drav::Gameplay::UI::UiManager> UiManager;
 
   engine::Task<void> InitializeAsync(Gameplay::Room::LevelRoomManager& manager) override;
   void ChangeState(State state);                 // throws std::out_of_range for a value without a name
-  void SetCurrentEvent(ClientBaseEvent* event);  // releases the one before, and initializes this one
+  void SetCurrentEvent(ClientBaseEvent* event);  // releases the former event and initializes this one
   void RealeseCurrentEvent();
   void RealeseCurrentState();
 
-  bool IsPlaying() const {  // he has something to lose
+  bool IsPlaying() const {  // the player has something to lose
     return CurrentEvent && CurrentStateEnum == State::Gameplay && SyncHandler.Score > 0;
   }
 
-  // All that the player has won and not been paid yet. In the workshop he hears of it, since he sees no results there.
+  // Pays everything that the player has won and not got yet. `tell`: shows it in a toast, because the player sees no
+  // results in the workshop.
   static void PayRewards(Bootstrap::Networker& net, bool tell);
 
-  // To the server.
+  // Requests to the server.
   const std::string& UserId() const { return m_UserId; }
-  bool TrySendEventData(const ClientBaseEvent& event, const ValueMap& payload);  // true: it is on its way
+  bool TrySendEventData(const ClientBaseEvent& event, const ValueMap& payload);  // returns true if it was sent
   bool TrySendEventCmd(const ClientBaseEvent& event, EventClientCmdFlags flag, Value value);
 
-  // On the maps and the screen. Giving something back empties the pointer to it; an empty one is nothing to do.
+  // Markers on the maps and the screen. Release... takes a pointer, returns the marker to its pool and clears the
+  // pointer; an empty pointer is allowed.
   void SetNavigationDestination(std::string_view uniqueID, const engine::Vec3& position,
                                 const engine::Color& color = Const::DEFAULT_NAVIGATION_LINE_COLOR, int priority = 0);
   // False hides the event's panel and routes, until the player scores or picks up cargo.
   void TakePart(bool takesPart);
-  std::optional<bool> Answer() const;  // whether he does; none until he has said so
+  std::optional<bool> Answer() const;  // whether the player takes part; none until he has answered
   void ShowEvent(bool shown);
   void ClearNavigationDestination(std::string_view uniqueID);
-  EventMinimapAgent& GetMinimapAgent(bool preSetup);  // preSetup: a blue dot that is called a target
+  EventMinimapAgent& GetMinimapAgent(bool preSetup);  // preSetup: makes it a blue dot with the name of a target
   void ReleaseMinimapAgent(EventMinimapAgent*& agent);
   EventPointer& GetPointer();
   void ReleasePointer(EventPointer*& pointer);
 
-  // Panels. There is one of each; asking for one that is in use is logged, and changes nothing.
+  // Panels. There is one of each. Asking for a panel that is in use only logs an error.
   BaseGameEventsEventInfoPanel* GetStartPanel();
   void ReleaseStartPanel() { Release(m_CachedStartPanel.get()); }
-  GameEventsGameplayPanel* GetGameplayPanel();  // takes it back first
+  GameEventsGameplayPanel* GetGameplayPanel();  // releases the panel first if it is in use
   void ReleaseGameplayPanel() { Release(m_CachedGameplayPanel.get()); }
-  void ShowEndState();  // the last score stays for a while
+  void ShowEndState();  // shows the last score for a while
   GameEventsStatusPanel* GetStatusPanel();
   void ReleaseStatusPanel(GameEventsStatusPanel* panel);
   void GetStartedInfoPanel(bool asked = false);
@@ -81,7 +83,7 @@ class EventManager : public engine::Component,
   bool IsNeedReplaceQuest() const { return StatusPanelUsed(); }
   bool NeedCursor() const;
 
-  // Texts. What there is none of is a dash.
+  // Texts. A missing value becomes a dash.
   static std::string GetDescReward(EventRewardType rewardType, int rewardValue);
   std::string GetDescScore(int score) const;
   static std::string GetDescRank(int rank);
@@ -97,10 +99,10 @@ class EventManager : public engine::Component,
   std::string RoomAndEvent() const;
   engine::Task<void> RegisterAfterLoading();
   engine::Task<void> EndStateDisplay(engine::CancelToken token);
-  void ReleaseLastScore();  // before its time is over
+  void ReleaseLastScore();  // hides the last score before its time is over
   static bool MaySend(const ClientBaseEvent& event) { return event.IsActive && !event.IsFinished; }
 
-  // These are about panels; before the room is set up there are none.
+  // These take panels, which don't exist before the room is set up.
   static bool IsUsed(const BaseGameEventPanel* panel) { return panel && panel->IsUsed; }
   static void Release(BaseGameEventPanel* panel);
   void Introduce(BaseCharacterEventPanel& panel, bool asked);

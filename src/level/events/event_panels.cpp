@@ -122,7 +122,7 @@ void BaseCharacterEventPanel::ResetPanel() {
   m_IconLoad.Cancel();
 }
 
-// The portrait comes also while a menu hides the panel, since it is seen again afterwards.
+// Loads the portrait also while a menu hides the panel, because the panel appears again afterwards.
 engine::Task<void> BaseCharacterEventPanel::SetCharacterAsync(ChVariant variant) {
   SetCharacterName(variant);
   SetCharacterOffset(variant);

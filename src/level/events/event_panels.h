@@ -17,7 +17,7 @@ class BaseGameEventPanel : public Drav::UI::BasePanel {
   bool IsUsed = false;  // from Initiliaze to ResetPanel
 
   virtual void Initiliaze(EventManager& eventManager);
-  virtual void ResetPanel();  // it stays open until it is closed
+  virtual void ResetPanel();  // doesn't close the panel
   void SetFucnShouldBeOpened(std::function<bool()> predicate) { m_ShouldBeOpened = std::move(predicate); }
   virtual bool ShouldBeOpened() const;
   void UpdateVisble() { SetVisible(ShouldBeOpened()); }
@@ -30,7 +30,7 @@ class BaseGameEventPanel : public Drav::UI::BasePanel {
   std::function<bool()> m_ShouldBeOpened;
 };
 
-// The event that comes, and when.
+// Shows the next event and the time until it begins.
 class BaseGameEventsEventInfoPanel : public BaseGameEventPanel {
   CLASS(BaseGameEventsEventInfoPanel, BaseGameEventPanel)
  public:
@@ -40,7 +40,7 @@ class BaseGameEventsEventInfoPanel : public BaseGameEventPanel {
  protected:
   engine::Ref<engine::ui::Text> m_Time, m_Title, m_Desc;
 };
-// For keys and for fingers; they differ in their templates.
+// The variants for keyboards and for touch screens. Only their templates differ.
 class GameEventsEventInfoPCPanel : public BaseGameEventsEventInfoPanel {
   CLASS(GameEventsEventInfoPCPanel, BaseGameEventsEventInfoPanel)
 };
@@ -48,7 +48,7 @@ class GameEventsEventInfoMobilePanel : public BaseGameEventsEventInfoPanel {
   CLASS(GameEventsEventInfoMobilePanel, BaseGameEventsEventInfoPanel)
 };
 
-// Time, place and points.
+// Shows the remaining time, the player's place and his points.
 class GameEventsGameplayPanel : public BaseGameEventPanel {
   CLASS(GameEventsGameplayPanel, BaseGameEventPanel)
  public:
@@ -61,7 +61,7 @@ class GameEventsGameplayPanel : public BaseGameEventPanel {
   void SetResult(std::string result) { m_ResultText->Show(std::move(result)); }
   void SetBestPlayerResult(std::string result) { m_BestPlayerResultText->Show(std::move(result)); }
   void SetRewardByRank(std::string reward) { m_RewardText->Show(std::move(reward)); }
-  void ToEndState() { ShowReward(false); }  // there is nothing left to win
+  void ToEndState() { ShowReward(false); }  // hides the reward, because the event is over
   void ResetPanel() override;
 
  private:
@@ -72,7 +72,7 @@ class GameEventsGameplayPanel : public BaseGameEventPanel {
   engine::Ref<engine::ui::CanvasGroup> m_RewardContent;
 };
 
-// One line about what the player carries. It stands in for the quest.
+// Shows a line about the player's cargo in the place of the quest.
 class GameEventsStatusPanel : public BaseGameEventPanel {
   CLASS(GameEventsStatusPanel, BaseGameEventPanel)
  public:
@@ -89,13 +89,13 @@ class GameEventsStatusPanel : public BaseGameEventPanel {
   engine::CancelSource m_CloseWithDelayCst;
 };
 
-struct ChOffset {  // how a portrait sits in its frame
+struct ChOffset {  // the place of a portrait in its frame
   CLASS(ChOffset, void)
   Characters::ChVariant Variant = Characters::ChVariant::none;
   engine::ui::Edges Offset;
 };
 
-class BaseCharacterEventPanel : public BaseGameEventPanel {  // the player's phone would lie over it, and hides it
+class BaseCharacterEventPanel : public BaseGameEventPanel {  // hidden while the player's phone covers it
   CLASS(BaseCharacterEventPanel, BaseGameEventPanel)
  public:
   void Initiliaze(EventManager& eventManager) override;
@@ -126,7 +126,7 @@ class GameEventsStartedInfoPanel : public BaseCharacterEventPanel {
   void AddDeclineCallback(std::function<void()> callback) {
     m_WhileUsed += m_Decline->OnClick.Add(this, std::move(callback));
   }
-  void PutAway();  // decides nothing: the event stays on the screen
+  void PutAway();  // hides the panel without an answer: the event stays on the screen
 
  private:
   void SetCharacterName(Characters::ChVariant variant) override;
@@ -148,7 +148,7 @@ class EndedPanelEntryItem : public engine::Component {  // a row of the results
   engine::ui::Tint m_ColorDefault = engine::ui::White, m_ColorSelected = engine::ui::White;
 };
 
-// The player's own row is seen twice: in the list, and below it, where it doesn't scroll away.
+// Shows the results. The player's own row is also shown below the list, where it doesn't scroll away.
 class GameEventsEndedInfoPanel : public BaseCharacterEventPanel {
   CLASS(GameEventsEndedInfoPanel, BaseCharacterEventPanel)
  public:

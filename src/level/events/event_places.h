@@ -1,6 +1,6 @@
 #pragma once
-// Where events place things in a level. The server knows the places only by their numbers. Content counts heights from
-// the ground; what the containers answer is in the world.
+// The places for things of events in a level. The server only knows their numbers. Content gives heights above the
+// ground; the containers return positions in the world.
 #include "engine/scene/content.h"
 
 namespace Drav::Multiplayer::Common::GameEvents {
@@ -13,7 +13,7 @@ class EventPositionContainer : public engine::Asset {
   engine::Vec3 GetPositionByIndex(int index) const;  // the nearest valid index; zero for an empty list
   int GetRndIndex() const;
   int GetRndIndexOfPosition(int excludeIndex) const;  // -1 for an empty list; a single position is never excluded
-  engine::Vec3 GetRndPosition(int excludeIndex = -1) const;  // zero when none is left
+  engine::Vec3 GetRndPosition(int excludeIndex = -1) const;  // zero if no place is left
 };
 
 class EventPoseContainer : public engine::Asset {

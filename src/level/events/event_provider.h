@@ -1,5 +1,5 @@
 #pragma once
-// The kinds of timed events that this program can play, one object each for as long as it runs.
+// Provides the kinds of timed events that this program can play. There is one object of each for the whole run.
 #include <string_view>
 
 namespace Drav::Multiplayer::Client::GameEvents {
@@ -7,7 +7,7 @@ namespace Drav::Multiplayer::Client::GameEvents {
 class ClientBaseEvent;
 
 struct EventProvider {
-  static ClientBaseEvent* Provide(std::string_view uniqueEventId);  // none for an unknown one, which is logged
+  static ClientBaseEvent* Provide(std::string_view uniqueEventId);  // none for an unknown kind, which is logged
 };
 
 }  // namespace Drav::Multiplayer::Client::GameEvents

@@ -8,7 +8,7 @@ namespace Drav::Multiplayer::Client::GameEvents {
 
 void CountdownState::CreateStartPanel(const ClientBaseEvent* event, int time, engine::Event<int>& onTimeChanged) {
   m_StartPanel = event ? Context->GetStartPanel() : nullptr;
-  if (!m_StartPanel) return;  // the server is newer, and runs one that isn't known here
+  if (!m_StartPanel) return;  // a newer server may run events that this client doesn't know
   auto describe = [this, event] { m_StartPanel->SetInfoEvent(event->EventName(), event->EventDescription()); };
   describe();
   m_Listeners += engine::localization.OnLanguageChanged.Add(m_StartPanel.get(), describe);
@@ -39,7 +39,8 @@ void StateStart::Enter() {
 
 void StateGameplay::Enter() {
   EventsSyncHandler& sync = Context->SyncHandler;
-  if (!Context->CurrentEvent || Context->CurrentEvent->UniqueEventId() != sync.UniqueEventId)  // there was no countdown
+  // A player who enters the room during an event has seen no countdown.
+  if (!Context->CurrentEvent || Context->CurrentEvent->UniqueEventId() != sync.UniqueEventId)
     Context->SetCurrentEvent(EventProvider::Provide(sync.UniqueEventId));
   if (!Context->CurrentEvent) return;
 
@@ -58,7 +59,7 @@ void StateGameplay::ShowResults() {
   EventsSyncHandler& sync = Context->SyncHandler;
   GameEventsGameplayPanel* panel = GameplayPanel.get();
   panel->SetEventInfo(Context->CurrentEvent->EventName());
-  panel->AddInfoCallback([this] {  // none for an event that is over, whose score is still seen
+  panel->AddInfoCallback([this] {  // nothing happens after the event, while its score is still shown
     if (Context->CurrentEvent) Context->GetStartedInfoPanel(true);
   });
 
@@ -97,7 +98,7 @@ void StateGameplay::Exit() {
 }
 
 void StateEnd::Enter() {
-  if (Context->CurrentEvent) Context->GetEndedInfoPanel();  // first, since it tells of the current event
+  if (Context->CurrentEvent) Context->GetEndedInfoPanel();  // comes first, because it shows the current event
   Context->ReleaseStartedInfoPanel();
   Context->RealeseCurrentEvent();
   Context->LevelRoomManager->Net().ClientGameEvents.Answer = {};

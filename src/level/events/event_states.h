@@ -13,21 +13,22 @@ class GameEventsGameplayPanel;
 
 using EventState = Nox::StateMachine::IState<EventManager>;
 
-// Shows which event comes, and how long it is until then.
+// Shows the next event and the time until it begins.
 class CountdownState : public EventState {
  public:
   void Exit() override;
 
  protected:
-  void CreateStartPanel(const ClientBaseEvent* event, int time, engine::Event<int>& onTimeChanged);  // none: no panel
+  // Without an event there is no panel.
+  void CreateStartPanel(const ClientBaseEvent* event, int time, engine::Event<int>& onTimeChanged);
   engine::Ref<BaseGameEventsEventInfoPanel> m_StartPanel;
   engine::Connections m_Listeners;
 };
 
-class StateWaiting final : public CountdownState {  // its panel waits until the last event's score has gone
+class StateWaiting final : public CountdownState {  // waits with its panel until the last event's score is hidden
   void Enter() override;
 };
-class StateStart final : public CountdownState {  // the event gets ready
+class StateStart final : public CountdownState {  // the countdown of the event
   void Enter() override;
 };
 
@@ -40,7 +41,7 @@ class StateGameplay final : public EventState {
   engine::Connections m_Listeners;
 };
 
-class StateEnd final : public EventState {  // the results, which stay until the player has read them
+class StateEnd final : public EventState {  // shows the results until the player has read them
   void Enter() override;
 };
 

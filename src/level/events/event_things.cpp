@@ -84,7 +84,7 @@ EventMinimapAgent& EventMinimapAgent::Show() {
 }
 void EventMinimapAgent::Hide() {
   if (!std::exchange(m_IsVisible, false)) return;
-  // When the level ends, the map may go first.
+  // The map may be gone already when the level ends.
   if (auto* map = MinimapControler::Instance()) map->Unregister(*this, false);
 }
 void EventMinimapAgent::Release() {

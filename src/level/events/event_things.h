@@ -15,11 +15,11 @@ class EventTrigger : public engine::Component {
   CLASS(EventTrigger, engine::Component)
  public:
   using Validator = std::function<bool(engine::Collider&)>;
-  // From the object pool, and back to it. None is nothing to give back.
+  // Take gets a ring from the object pool, and GiveBack returns it. An empty reference is allowed.
   static EventTrigger& Take(const EventTrigger& protoform, engine::SceneObject& parent, const engine::Vec3& position);
   static void GiveBack(engine::Ref<EventTrigger>& trigger);
 
-  // Without isValid every collider counts; one that isn't valid may come again.
+  // Without isValid every collider triggers the ring. A collider that isn't valid may try again.
   EventTrigger& Initialize(std::function<void(EventTrigger&)> onEnter = {}, Validator isValid = {});
   void TriggerEnter(engine::Collider& other);
   void ResetTrigger();
@@ -46,7 +46,7 @@ class EventTrigger : public engine::Component {
   bool m_Initialized = false, m_Used = false;
 };
 
-// An icon on the map and the radar. It is set up first, then shown.
+// An icon on the map and the radar. Set it up first, then call Show.
 class EventMinimapAgent : public Drav::Gameplay::Minimap::IMinimapAgent {
  public:
   using MapOptions = Drav::Gameplay::Minimap::Options;
@@ -65,9 +65,9 @@ class EventMinimapAgent : public Drav::Gameplay::Minimap::IMinimapAgent {
   EventMinimapAgent& SetAddRadarRotation(bool add) { return Set(m_AddRadarRotation, add); }
   EventMinimapAgent& SetStickToEdge(bool stick) { return Set(m_StickToEdge, stick); }
 
-  EventMinimapAgent& Show();  // without an identifier it gets a new one
+  EventMinimapAgent& Show();  // sets a new identifier if there is none
   void Hide();
-  void Release();  // hidden, and as it was made
+  void Release();  // hides the icon and resets it
 
   engine::Pose Pose() const override { return m_Pose; }
   engine::ui::Picture MapIcon() const override { return m_MapIcon; }
@@ -96,7 +96,7 @@ class EventMinimapAgent : public Drav::Gameplay::Minimap::IMinimapAgent {
   bool m_IsVisible = false;
 };
 
-// Shows on the screen where something is, also when it is out of view.
+// Marks a place on the screen. If the place is out of view, the mark is at the edge.
 class EventPointer : public ScreenSpaceTargetIndicator::ITarget {
  public:
   bool IsReleased = false;  // it lies in its pool

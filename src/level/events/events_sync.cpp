@@ -28,7 +28,7 @@ template <class T> bool Equal(const std::vector<T>& a, const std::vector<T>& b) 
   return std::ranges::equal(a, b, [](const T& x, const T& y) { return Equal(x, y); });
 }
 
-// These answer whether the field has changed.
+// These set a field, and return whether it has changed.
 template <class T, class A> bool Set(T& field, T value, const engine::Event<A>& changed) {
   if (Equal(field, value)) return false;
   field = std::move(value);
@@ -62,7 +62,7 @@ void EventsSyncHandler::Sync(const ValueMap& data) {
   changed |= SetTime(EndRemainingTime, time(EventDataFlags::EndRemainingTime, Gameplay), OnEndRemainingTimeChanged);
   if (Set(Members, Extract<std::vector<EventMember>>(EventDataFlags::EventMembers), OnMembersChanged)) {
     changed = true;
-    UpdateStateData();  // also for the message that ends play: it tells what the player has won
+    UpdateStateData();  // also for the message that ends the event, because it has the player's reward
   }
   changed |= Set(Props, ExtractCustomData<std::vector<EventProp>>(EventCustomDataFlags::Props), OnPropsChanged);
   if (state != State) {
@@ -89,7 +89,7 @@ void EventsSyncHandler::UpdateMembersRankAndScore() {
 }
 
 void EventsSyncHandler::ChangeState(GameEvents::State state) {
-  // An event that is called off during its countdown pays nothing: its results must not promise an earlier reward.
+  // An event that is called off during its countdown pays nothing. So its results must not show an earlier reward.
   if (state == GameEvents::State::Start) {
     RewardType = EventRewardType::None;
     RewardValue = -1;

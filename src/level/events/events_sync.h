@@ -1,6 +1,6 @@
 #pragma once
-// The client's copy of how a room's timed events stand. The server sends it whole, about once a second; listeners hear
-// only of what changed.
+// The client's copy of the room's timed events. The server sends their whole state about once a second; listeners hear
+// only of changes.
 #include "engine/core/event.h"
 #include "net/wire/game_event_records.h"
 
@@ -23,7 +23,7 @@ class EventsSyncHandler {
   std::vector<EventMember> Members;                                            // best first
   std::vector<EventProp> Props;
 
-  // In this order, so that whoever hears of a new state knows everything else of the same message.
+  // Raised in this order. So a listener to a new state finds all other values of the same message in place.
   engine::Event<const std::string&> OnUniqueEventIdChanged, OnNextUniqueEventIdChanged;
   engine::Event<int> OnWaitRemainingTimeChanged, OnStartRemainingTimeChanged,
       OnEndRemainingTimeChanged;  // never with -1
@@ -32,14 +32,14 @@ class EventsSyncHandler {
   engine::Event<EventRewardType, int> OnRewardChanged;
   engine::Event<const std::vector<EventProp>&> OnPropsChanged;
   engine::Event<GameEvents::State> OnStateChanged;
-  engine::Event<const std::string&> OnSync;  // anything changed; with UniqueEventId
+  engine::Event<const std::string&> OnSync;  // raised after any change, with UniqueEventId
 
   void Init(std::string localUserId, engine::Event<const ValueMap&>& onDataReceived);
   void Dispose() { m_Listener.Clear(); }
   void Sync(const ValueMap& data);
-  void UpdateStateData();  // the local player's rank, score and reward, while an event is played
+  void UpdateStateData();  // updates the local player's rank, score and reward during an event
 
-  // From the last message, and from its part that belongs to the running kind of event.
+  // Reads a value from the last message, or from its part for the running kind of event.
   template <class T> T Extract(Common::GameEvents::EventDataFlags flag, const T& defaultValue = {}) const {
     const T* held = Common::GameEvents::FindFlag<T>(m_LastReceivedData, flag);
     return held ? *held : defaultValue;

@@ -1,6 +1,6 @@
 #pragma once
-// Moves parts of the driving panel out of the way while the panels of a timed event are seen. For a layout in which
-// they would meet; the present one has room for both.
+// Moves parts of the driving panel away while an event's panels are shown. This is for layouts where they would
+// overlap; the present one has room for both.
 #include "foundation/ui/layout_helpers.h"
 
 namespace Drav::Multiplayer::Client::GameEvents {

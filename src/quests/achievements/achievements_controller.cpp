@@ -19,7 +19,8 @@ void AchievementsController::Initialize() { InitializeAsync().Detach(); }
 
 engine::Task<void> AchievementsController::InitializeAsync() {
   _questController = co_await Drav::Ready<QuestController>();
-  co_await engine::Delay(0.1, engine::Clock::Real);  // scenes wait for it, also while time stands
+  // Waits in real time, because scenes wait for this also while the game is paused.
+  co_await engine::Delay(0.1, engine::Clock::Real);
   _achievementConfigs->FillIfEmpty();
   _questController->OnQuestUpdateStatus.Add(this, &AchievementsController::QuestStatusChanged);
   Data saved;

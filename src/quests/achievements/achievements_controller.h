@@ -1,5 +1,6 @@
 #pragma once
-// Long goals. Each is a quest until the player has taken its reward; from then on only a record remembers it.
+// The achievements: long-term goals. Each is a quest until the player has taken its reward; after that only a record
+// remains.
 #include "quests/quest_controller.h"
 
 namespace Kelto::AchievementsSystem {
@@ -55,7 +56,7 @@ class AchievementsController : public engine::Component, public Drav::IInitializ
     const AchievementData* data = FindAchievementData(config);
     return data && IsAchievementMatchingFilter(*data, filter);
   }
-  // In an empty list, neither all nor any match. For records and for references to configurations.
+  // Both are false for an empty list. They take records and references to configurations.
   template <class Items> bool IsAllAchievementsMatchingFilter(const Items& items, AchievementFilter filter) const {
     return !std::empty(items) && std::ranges::all_of(items, [&](const auto& item) { return Matches(item, filter); });
   }

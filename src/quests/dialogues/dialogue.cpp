@@ -4,7 +4,7 @@
 
 namespace Kelto::DialogueSystem {
 
-static constexpr int s_MostSteps = 100;  // a chain may lead back into itself
+static constexpr int s_MostSteps = 100;  // a limit, because a conversation may lead back to its beginning
 
 DESCRIBE(DialogueActorConfig) { FIELDS(_isPlayer, _actorId, _name, _nameColor, _avatar); }
 DESCRIBE(DialoguePhraseConfig) {

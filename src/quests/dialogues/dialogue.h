@@ -1,6 +1,6 @@
 #pragma once
-// Conversations that branch. Phrases follow each other until the player has to answer; each answer goes on with a chain
-// of its own. A session plays one conversation and remembers the way that was taken.
+// Conversations with choices. Phrases follow each other until the player has to answer; each answer continues with its
+// own phrases. A session plays one conversation and remembers the answers.
 #include "engine/scene/content.h"
 #include "engine/ui/values.h"
 #include "foundation/list_datacards.h"
@@ -15,7 +15,7 @@ class DialogueActorConfig : public engine::Asset {
   CLASS(DialogueActorConfig, engine::Asset)
  public:
   bool IsPlayer() const { return _isPlayer; }
-  const std::string& ActorId() const { return _actorId; }  // what quests know the speaker by
+  const std::string& ActorId() const { return _actorId; }  // the speaker's name in quest messages
   std::string Name() const { return _name.ToString(); }
   const engine::Color& NameColor() const { return _nameColor; }
   engine::ui::Picture Avatar() const { return _avatar; }
@@ -42,7 +42,7 @@ class DialoguePhraseConfig : public engine::Asset {
   DialoguePhraseConfig* NextPhrase() const { return _nextPhrase.get(); }
   const std::vector<engine::Ref<DialogueResponseConfig>>& Responses() const { return _responses; }
   virtual bool IsPlayer() const { return !_actor; }
-  std::string Transcript() const;  // from here on, as with somebody who never declines
+  std::string Transcript() const;  // the text from here on, if the player never declines
 
  private:
   engine::Ref<DialogueActorConfig> _actor;
@@ -52,17 +52,17 @@ class DialoguePhraseConfig : public engine::Asset {
   std::vector<engine::Ref<DialogueResponseConfig>> _responses;
 };
 
-class DialogueResponseConfig : public DialoguePhraseConfig {  // what the player says when he has chosen it
+class DialogueResponseConfig : public DialoguePhraseConfig {  // the player's words after he has chosen this answer
   CLASS(DialogueResponseConfig, DialoguePhraseConfig)
  public:
-  std::string ResponseLabel() const;  // on the button
+  std::string ResponseLabel() const;  // the text on the answer's button
   const std::string& Message() const { return _message; }
   DialogueResponseViewType ViewType() const { return _viewType; }
   bool IsPlayer() const override { return true; }
 
  private:
   UniversalString _responseLabel;
-  std::string _message;  // for whoever runs the session
+  std::string _message;  // a message to the code that runs the session
   DialogueResponseViewType _viewType = DialogueResponseViewType::Default;
 };
 
@@ -116,7 +116,7 @@ class DialogueSession {
   DialogueConfig* Config() const { return _config.get(); }
   bool Started() const { return _started; }
   void Start();
-  bool Continue();  // false where an answer is wanted, and at the end
+  bool Continue();  // returns false if the player must answer, and at the end
   bool SelectResponse(DialogueResponseConfig& response);
   void Dispose();
 
@@ -135,7 +135,7 @@ class DialogueSession {
   bool _started = false;
 };
 
-// A session in few numbers, from which it can be made again.
+// A session as saves keep it: a few numbers, from which it can be restored.
 struct DialogueSessionData {
   CLASS(DialogueSessionData, void)
  public:

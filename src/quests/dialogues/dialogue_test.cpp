@@ -6,7 +6,7 @@
 using namespace Kelto::DialogueSystem;
 using engine::content;
 
-TEST_CASE("a talk goes on through answers, and is made again from the few numbers that a save keeps") {
+TEST_CASE("a conversation continues with each answer, and is restored from a save") {
   content.AddFile("talk", R"({
     "all": { "ListDialogueConfigs": null, "objects": ["talk"] }, "people": { "object": null, "DialogueManager": { "listDialogueConfigs": "all" } },
     "talk": { "DialogueConfig": null, "uniqueID": "talk", "startPhrase": "hello" },

@@ -1,12 +1,12 @@
 #pragma once
-// One bubble of a conversation. First it shows that somebody types, then it grows while the phrase appears.
+// A single bubble of a conversation. First it shows that somebody is typing, then it grows while the phrase appears.
 #include "engine/scene/states.h"
 #include "engine/ui/graphics.h"
 #include "quests/dialogues/dialogue.h"
 
 namespace Kelto::DialogueSystem {
 
-enum class DialogueMessengerMessageType : int32_t { Top, Middle, Bottom, Single };  // among bubbles of one speaker
+enum class DialogueMessengerMessageType : int32_t { Top, Middle, Bottom, Single };  // place in its speaker's row
 ENUM(DialogueMessengerMessageType, Top, Middle, Bottom, Single)
 
 class DialogueMessengerMessage : public engine::Component {

@@ -178,7 +178,7 @@ bool DialogueMessengerView::ShowResponses(const DialoguePhraseConfig* phrase, bo
     AnimateResponsesPanel(false, 0, instantAnimation, [this] { HideResponseButtons(); });
     return false;
   }
-  HideResponseButtons();  // those of the answer that led here
+  HideResponseButtons();  // the buttons of the answer before
   for (const auto& response : phrase->Responses()) {
     if (!response) continue;
     DialogueMessengerResponseButton& button = TakeResponseButton();

@@ -1,6 +1,6 @@
 #pragma once
-// Plays a conversation as a chat: bubbles one after another, and buttons where the player answers. Whoever shows it
-// hands it a session and starts that.
+// Plays a conversation as a chat: bubbles one after another, and buttons for the player's answers. The code that shows
+// it passes a session and starts that.
 #include <deque>
 
 #include "engine/ui/scroll.h"
@@ -37,7 +37,7 @@ class DialogueMessengerResponseButton : public engine::Component {
 class DialogueMessengerView : public engine::Component {
   CLASS(DialogueMessengerView, engine::Component)
  public:
-  engine::Event<DialoguePhraseConfig&> OnPhraseAdvanced;  // shown live, not from the history
+  engine::Event<DialoguePhraseConfig&> OnPhraseAdvanced;  // only for phrases that are played, not for the history
 
   void Init();
   void SetupDialogueSession(std::shared_ptr<DialogueSession> session);  // none clears the view
@@ -64,8 +64,8 @@ class DialogueMessengerView : public engine::Component {
   DialogueMessengerMessage& TakeMessage(bool ofPlayer);
   DialogueMessengerResponseButton& TakeResponseButton();
 
-  bool _useNameOnlyTopMessage = false;    // not in each bubble of the same speaker
-  bool _useFastSendingIfDisable = false;  // what comes while it isn't seen is shown at once instead of later
+  bool _useNameOnlyTopMessage = false;    // true: only the first bubble of a speaker has his name
+  bool _useFastSendingIfDisable = false;  // true: phrases that come while it is hidden aren't played later
   engine::Ref<DialogueMessengerMessage> _messageProtoform, _playerMessageProtoform;
   engine::Ref<engine::SceneObject> _parentMessages;
   engine::Ref<engine::ui::ScrollView> _scroll;  // around them; stays at the newest
@@ -80,7 +80,7 @@ class DialogueMessengerView : public engine::Component {
 
   bool _forceAnimateResponsesPanel = true;
   float _wantedResponsesHeight = 0;  // 0: closed
-  float _above = 0;                  // units of the talk that the window has no room for
+  float _above = 0;                  // the height of the conversation that doesn't fit into the window
   engine::CancelSource _ctsDelayContinue;
   std::shared_ptr<DialogueSession> _currentSession;
   engine::Connections _sessionListener;
