@@ -22,12 +22,14 @@ static void Write(const std::string& key, const std::string& text) { GameData::C
 // The oldest login, as long as nobody knows which chat has made it.
 static std::string Unclaimed() { return Read(s_Owner).empty() ? Read(s_Login) : ""; }
 
-// The player has named a server, so he may be a guest there. A page knows only its own.
+// True if the player has named a server, because he may be a guest there. In a browser there is only the page's own
+// server.
 static bool IsVisit() {
   const auto isGiven = [](const char* option) { return engine::options.Given(option); };
   return !engine::ThisHost().IsPage && std::ranges::any_of(std::array{"server", "region", "chat-port"}, isGiven);
 }
-// The present server has this whole save anyway, so there is nothing to hide from its chat.
+// True if the present server stores this save. It knows all logins in it anyway, so nothing has to be hidden from its
+// chat.
 static bool IsSaveOfServer() {
   return engine::ThisHost().IsPage ||
          dynamic_cast<const Network::Client::Data::NetworkSaveProvider*>(&GameData::Current());

@@ -182,7 +182,7 @@ bool GameData::InitializeService(std::shared_ptr<ISaveProvider> current, std::sh
     TransferData(*current, *expected);
     if (auto* file = dynamic_cast<LocalFileDataProvider*>(current.get()))
       NetworkSaveSystem::SetCopiedStamp(file->FileStamp());  // erased once the server has the copy
-    // The first letter of "Сurrent" is Cyrillic; whoever reads these logs searches for it.
+    // The first letter of "Сurrent" is Cyrillic. It must stay so, because people search the logs for this text.
     message =
         "Initialize, [Scenario 2] Data moved to ExpectedService. Set ExpectedService, reason: ExpectedService is "
         "empty, Сurrent Service is not empty";

@@ -46,13 +46,13 @@ class GameData {
   static inline engine::Event<> OnUnwritten;
   static void ReportUnwritten();
 
-  // The two sides of that choice: what this device holds, and the cloud copy. nullptr without a conflict.
+  // The two saves that the player chooses between: this device's and the cloud copy. nullptr without a conflict.
   static ISaveProvider* SetupCurrent() { return s_ConflictData ? s_SetupCurrent.get() : nullptr; }
   static ISaveProvider* SetupExpected() { return s_ConflictData ? s_SetupExpected.get() : nullptr; }
   static void ResolveConflictUseCurrent();   // the local data replaces the cloud copy
   static void ResolveConflictUseExpected();  // the cloud copy stays, the local data is set aside
 
-  // The key under which a store keeps a value, and back.
+  // The first one turns the game's key into the store's key, the second one turns it back.
   static std::string ModifySaveKey(const std::string& key);
   static std::string UnmodifySaveKey(const std::string& key);
 

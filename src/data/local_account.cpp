@@ -33,9 +33,10 @@ engine::Task<SignInStatus> LocalAccountService::Authenticate(bool interactive) {
 
 std::string LocalAccountService::Token(Common::Data::IdentityPlatform platform, const std::string& store) {
   constexpr int64_t lasts = 3600, renewBefore = 600;  // seconds
-  // The server judges by its own clock. A device's may be hours behind; ours of the server lags after a sleep.
+  // The server checks the token by its own clock. The device's clock may be hours behind, and the server time that the
+  // game knows lags after the device has slept.
   int64_t now = std::max(Drav::ServerClock::Timestamp(), Drav::ServerClock::DeviceTime());
-  // Nothing else leads to the account's saves, so a deleted file comes back.
+  // Only this file leads to the account's saves. So if it was deleted, it is written again.
   if (std::string kept; m_SignedIn && engine::ReadFile(m_Path, kept) == engine::FileState::Missing)
     Drav::Data::OrderedFile(m_Path).Write(1, [this] { return m_Key->Text(); });
   const bool fits = m_TokenPlatform == ToIndex(platform) && m_TokenStore == store;

@@ -379,7 +379,7 @@ engine::Task<bool> NetworkSaveSystem::SendSaveAsync() {
   if (mustLook && !co_await FollowServer()) co_return false;
 
   SetSaveRequest request;
-  // The id itself is the chat's login and nobody else's business; rooms know the player by the same hash.
+  // The id itself is the login at the chat, so the server gets only its hash. Rooms know the player by the same hash.
   if (std::string chat = Drav::PlayerData::GetUserIdentifier(); !chat.empty())
     request.InternalId = engine::Fingerprint(chat);
   request.PlatformId = LocalUserIdentity::UserId();

@@ -80,7 +80,7 @@ PlayerData::Decals PlayerData::GetDecals(const std::string& vehicleId) {
   std::string key = Save::SAVE_KEY_VEHICLE_TUNING_LIVERY_DECALS + vehicleId;
   std::string text = Saves().GetString(key, "");
   auto decals = DecalDataUtility::FromJson(text);
-  // The next change writes over what can't be read, so a copy goes aside first.
+  // The next change would replace the list that can't be read, so a copy is kept first.
   if (!decals && !Saves().HasKey(key + "_damaged")) Saves().SetString(key + "_damaged", text);
   return decals.value_or(Decals());
 }

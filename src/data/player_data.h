@@ -27,7 +27,7 @@ class PlayerData {
   static PlayerCurrency& Crystals();
   static PlayerCurrency& Cards();
 
-  // Tuning. What the configuration doesn't know is repaired in what is returned, not in the save.
+  // Tuning. Values that the configuration doesn't know are replaced in the result, but not in the save.
   static VehicleTuningData GetTuningData(const VehicleConfigurationBase& vehicle);
   static void SetTuningData(const std::string& vehicleId, const VehicleTuningData& data);
   static Decals GetDecals(const std::string& vehicleId);

@@ -588,7 +588,7 @@ TEST_CASE_FIXTURE(SaveFixture, "a conflict is the player's choice") {
   CHECK(Log.Contains("ResolveConflictUseCurrent, ConflictData is false, return, nothing to do"));
 }
 
-TEST_CASE_FIXTURE(SaveFixture, "changes reach the server, whatever it does") {
+TEST_CASE_FIXTURE(SaveFixture, "changes reach the server in spite of faults") {
   Server["somebody"] = {{"player_money", "7"}, {"saves_data_to_network", "1"}};
   REQUIRE(Start());
   ISaveProvider& saves = GameData::Current();

@@ -75,7 +75,8 @@ int VehicleTuningConfiguration::GetAmountPurchasedElements(const std::string& ve
   return amount;
 }
 
-// The element that decides: this one, or the first of the same value if it overrides. None: the kind of tuning decides.
+// Returns the element whose price and rule count: this one, or the first with the same value if that overrides it.
+// None: those of the kind of tuning count.
 const LockedTuning* VehicleTuningConfiguration::FindRule(const LockedTuning& data, TuningType type,
                                                          const char* error) const {
   if (data.OverrideUnlockLogic) return &data;
