@@ -62,7 +62,7 @@ TEST_CASE("a guest signs in by the button") {
   GoogleLocalUserIdentity::UseService(nullptr);
 }
 
-TEST_CASE("several who ask share one sign-in") {
+TEST_CASE("several callers share one sign-in") {
   engine::LogCapture log;
   auto service = std::make_shared<TestSignIn>();
   service->Agrees = true;

@@ -388,7 +388,7 @@ TEST_CASE("HTTP: idle connections and unfinished bodies give way to a request") 
   }
 }
 
-TEST_CASE("HTTP: behind a proxy, too, nobody waits for another address, and who hangs up while he waits asks nothing") {
+TEST_CASE("HTTP: one address doesn't delay another, also behind a proxy, and a client that hangs up is dropped") {
   for (const size_t size : {30000, 1}) {  // there is no room for more of the long ones, or no seat
     CAPTURE(size);
     std::atomic<int> begun{0};

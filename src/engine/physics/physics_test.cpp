@@ -113,7 +113,7 @@ TEST_CASE("triggers tell each collider of a body that comes and goes") {
   world.Quit();
 }
 
-TEST_CASE("layers decide who meets") {
+TEST_CASE("layers decide which bodies meet") {
   physics.SetLayersCollide(7, 0, false);
   MakeBox("ground", {0, -0.5f, 0}, {20, 1, 20}).Layer = 6;
   RigidBody& standing = MakeBody("standing", {0, 0.5f, 0}, Vec3::One);

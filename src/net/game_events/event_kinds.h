@@ -20,7 +20,7 @@ class MegaCrashEvent : public ServerBaseEvent {
   int MinPlaying() const override { return 2; }  // somebody has to be rammed
 };
 
-// An event with many things of one kind, which is over when all of them are done with.
+// An event with many things of one kind. It ends when all of them are smashed or delivered.
 template <class Prop, bool (Prop::*IsDone)() const> class EventWithProps : public ServerBaseEvent {
  public:
   using ServerBaseEvent::ServerBaseEvent;

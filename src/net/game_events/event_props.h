@@ -13,7 +13,8 @@ struct TargetSmashEventProp : EventServerProp {
   std::string ToDebugString() const;
 };
 
-// Lies, is held, is delivered; nothing moves it back, and its holder stays its owner.
+// A package first lies in the level, then a player holds it, then it is delivered. It never goes back a step, and its
+// holder stays its owner.
 struct CourierEventPackageProp : EventServerProp {
   void PropInitialize(int32_t unqueId, int32_t rewardAmount);  // the index of its place; points
   bool IsCollected() const { return GetFlagValue<bool>(EventPropFlags::Collected); }

@@ -41,7 +41,8 @@ struct IEventRewardCalculator {
   // Members stand in ranking order. False: there was nobody to reward.
   virtual bool CalculateRewards(const EventManager& context, std::span<EventMemberServer> members) const = 0;
 };
-// By place, for everybody who still takes part. No place counts without points.
+// Gives each member who still takes part the prize of his place. A member without points gets the prize for the other
+// places.
 struct SimpleEventRewardCalculator final : IEventRewardCalculator {
   bool CalculateRewards(const EventManager& context, std::span<EventMemberServer> members) const override;
 };
@@ -66,7 +67,7 @@ class ServerBaseEvent : public Common::GameEvents::IEvent {
   int EventDuration() const { return Setup().DurationGameplay; }
   virtual GameEvents::SortType SortType() const { return GameEvents::SortType::Descending; }
 
-  // In this order; UpdateEvent once a frame.
+  // These are called in this order, UpdateEvent once a frame.
   virtual void Initialize();  // everybody who is registered takes part
   virtual void StartEvent() { IsActive = true; }
   virtual void UpdateEvent() { CalculateTimer(); }

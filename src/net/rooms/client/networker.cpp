@@ -131,7 +131,8 @@ Task<bool> Networker::Answered(std::function<bool()> test, double seconds, Clock
   const int connection = m_Connection;
   double last = engine::loop.Time.Now(clock);
   co_await engine::Until([&] {
-    // A page may have stood still for long, and what came meanwhile is read from now on: that counts as a moment.
+    // A browser may have paused the page for long. The answers that came meanwhile are read only now, so the pause
+    // counts as a short moment.
     const double now = engine::loop.Time.Now(clock);
     seconds -= std::min(now - std::exchange(last, now), 1.0);
     return m_Connection != connection || seconds <= 0 || test();

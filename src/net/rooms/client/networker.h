@@ -35,7 +35,7 @@ class Networker : public engine::Living {
   bool RequestCurrentLobbyUpdateRoomsData();
   engine::Task<ServerResponse> LeaveLobbyAsync();
   engine::Task<bool> CreateRoomAsync(RoomOptions roomOptions);
-  // Ok: the player is in that room, and has left the one where he was. Else nothing has changed.
+  // Ok: the player is in that room, and has left his former one. Any other answer: nothing has changed.
   engine::Task<ServerResponse> JoinRoomAsync(std::string roomId);
   engine::Task<bool> LeaveRoomAsync();
   void AbandonRoom();  // leaves the room, if there is one; nobody waits for it

@@ -91,7 +91,7 @@ TEST_CASE("a client that makes the server send too much is disconnected, and doe
   }
 }
 
-TEST_CASE("whatever its members put into a room, the next player can enter it") {
+TEST_CASE("the next player can enter a room, whatever its members have put into it") {
   const Value fillings[] = {std::vector<Value>(59000), std::vector<Value>(4000), std::vector<Value>(350),
                             SmallArrays(100), std::string(11000, 'x')};
   for (const Value& filling : fillings) {

@@ -461,7 +461,7 @@ TEST_CASE("names of rooms and players are one short line each, and hide no bad w
   for (const auto* player : play.ServerRoom()->Players) CHECK(player->Name() == "***");
 }
 
-TEST_CASE("the host goes, somebody drops out and returns, and one player has two devices") {
+TEST_CASE("the host loses his connection and returns, and a guest changes to another device") {
   RoomPlay play;
   Player &host = play.AddInRoom("host"), &guest = play.AddInRoom("guest");
   TestCar* car = Spawn(play, host);

@@ -55,7 +55,8 @@ class RoomMamager {
   // A report makes the room tell everybody how the event stands, so the sender is charged for that. None: his report
   // isn't about the event that runs, or he sends too much.
   IRoomEvents* TakeReport(const PlayerServerView& sender, const std::string& unqueEventId);
-  // The others have to receive this much from the sender. False: it is too much, and he is disconnected.
+  // Charges the sender for data that all others in the room have to receive. False: it is too much, and he is
+  // disconnected.
   bool ChargeRelay(const PlayerServerView& sender, size_t cost);
   // The same for a packet inside a command, which the others will unpack. False also when nobody could unpack it.
   template <class F> bool ChargePackedRelay(const PlayerServerView& sender, size_t cost, F unpack);

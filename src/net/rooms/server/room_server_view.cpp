@@ -207,7 +207,7 @@ void RoomServerView::RemovePlayer(PlayerServerView& player) {
   m_Server.RoomController.ServerRoomEventUserLeave(*this, player);
 }
 
-// A player who is just coming in reads it in the answer to his request.
+// Tells all members but `informed`, who is just coming in and reads it in the answer to his request.
 void RoomServerView::SetHost(const std::string& userId, const PlayerServerView* informed) {
   CustomProperties.SetProperty(Keys::ROOM_PROPERTIES_HOST, userId);
   const EncodedCommand news = ServerNetworkPeer::RoomEventPropertiesChanged(CustomProperties);
