@@ -71,7 +71,7 @@ static void ReadBootContent(const std::string& folder) {
   }
 }
 
-// Sounds are made from recipes once, and then read from a folder that all profiles share.
+// Makes the sounds from recipes. This happens once; after that they are read from a folder that all profiles share.
 static engine::Task<void> PrepareSounds(std::string recipes, std::string cache) {
   engine::audioClips.Open(recipes, cache);
   for (const char* first : {"interface", "car", "tyres", "impacts", "engine-calm", "horns"})
@@ -126,9 +126,9 @@ static bool IsLoading() {
   return !scene || scene->IsInProcessInitialization() || Loader::Instance().IsLoading();
 }
 
-// A game that nobody sees goes on, but only as often as somebody could tell.
+// A hidden game goes on, but with only as many frames as it needs to load or to stay in its room.
 static int HiddenFrameRate() {
-  constexpr int loading = 60, inRoom = 12, alone = 4;  // a room wants to hear from a car twelve times a second
+  constexpr int loading = 60, inRoom = 12, alone = 4;  // cars are sent to the room twelve times a second
   if (IsLoading()) return loading;
   const auto& client = Multiplayer::Networker::Instance().Client;
   return client && client->InRoom() ? inRoom : alone;
@@ -141,7 +141,7 @@ bool Client::Frame() {
   engine::application.SetFocused(engine::display.Focused);
   engine::display.Hidden = engine::audio.Hidden = engine::window.Hidden();
   engine::input.BeginFrame(float(delta));
-  if (!engine::ThisHost().IsPage && engine::input.WentDown(engine::Key::F11)) {  // else it is the browser's
+  if (!engine::ThisHost().IsPage && engine::input.WentDown(engine::Key::F11)) {  // a page leaves it to the browser
     engine::window.SetFullscreen(!engine::window.Fullscreen());
     engine::preferences.SetInt(FullscreenKey, engine::window.Fullscreen());
   }
@@ -173,7 +173,7 @@ bool Client::Frame() {
 void Client::Quit() {
   GameData::Flush();
   engine::world.Quit();
-  GameData::WriteToDisk();  // what the last objects wrote as they went
+  GameData::WriteToDisk();  // saves what the last objects wrote when they were destroyed
   engine::content.Clear();
   engine::audio.UseDevice(nullptr);
   m_Parts->Connections.Clear();

@@ -1,6 +1,6 @@
 #pragma once
-// The client as a whole: opens what the machine offers, connects the subsystems with each other, loads the boot scene
-// and turns frames.
+// The whole client: opens the window, sound and files, connects the subsystems with each other, loads the boot scene
+// and runs the frames.
 #include <memory>
 #include <string>
 
@@ -10,9 +10,9 @@ class Client {
  public:
   Client();
   ~Client();
-  std::string Start();  // why it can't run, in words for a player; "" on success
-  bool Frame();         // false: it is over
-  void Quit();          // lets everybody save
+  std::string Start();  // returns the reason for a failure, in words for the player; "" on success
+  bool Frame();         // returns false when the game is over
+  void Quit();          // saves everything
 
  private:
   struct Parts;

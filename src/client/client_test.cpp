@@ -9,7 +9,7 @@
 
 namespace Drav {
 
-TEST_CASE("every hook is filled; one that isn't is named when it is called, and stops the start") {
+TEST_CASE("every hook is filled; an empty one stops the start, and is named when it is called") {
   Client client;
   CHECK(engine::EmptyHooks() == std::vector<std::string>{});
   {
@@ -22,7 +22,7 @@ TEST_CASE("every hook is filled; one that isn't is named when it is called, and 
   CHECK(engine::EmptyHooks().empty());
 }
 
-TEST_CASE("whose progress was changed elsewhere gets the new start, also when he agrees while a level loads") {
+TEST_CASE("when another device changed the save, the game restarts, also when the player agrees while a level loads") {
   FillHooks();
   Testing::Client client;
   engine::content.AddFile("scenes.json", R"({

@@ -1,6 +1,6 @@
 #pragma once
-// Floors only know those below them. What a lower one needs of a higher one it asks through a hook, and these fill them
-// all. Subscriptions that last as long as the program go into `connections`.
+// Each folder only knows the folders below it. Where a lower one needs a higher one, it calls a hook, and these
+// functions fill all hooks. Subscriptions that last as long as the program go into `connections`.
 #include "engine/core/event.h"
 
 namespace Drav {
@@ -8,7 +8,7 @@ namespace Drav {
 void FillHooks();  // may be called again
 void ConnectListeners(engine::Connections& connections);
 
-// Their parts.
+// The parts of the functions above.
 void FillAppHooks();
 void FillGarageHooks();
 void FillLevelHooks();

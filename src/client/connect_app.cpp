@@ -59,7 +59,7 @@ void FillAppHooks() {
   };
 }
 
-// Told once, in the garage. A page can get the new version by itself.
+// Tells the player in the garage, once, that there is a new version. A page can load it by itself.
 static void TellOfNewVersion() {
   const bool isPage = engine::ThisHost().IsPage;
   services.ShowInformation(engine::Translate(isPage ? "key_new_page" : "key_new_version"), engine::Translate("key_ok"),
@@ -68,7 +68,7 @@ static void TellOfNewVersion() {
 
 void ListenInApp(engine::Connections& connections) {
   connections += engine::application.OnPauseChanged.Add([](bool paused) {
-    if (paused) Data::GameData::Flush();  // what is put aside may never be taken up again
+    if (paused) Data::GameData::Flush();  // a paused game may never continue
   });
   connections += Data::GameData::OnStoreChosen.Add([] { GameSettings::Settings::RestoreSettingsFromSave(); });
   connections +=
@@ -81,7 +81,8 @@ void ListenInApp(engine::Connections& connections) {
       services.ShowInformation(engine::FormatText(engine::Translate("key_progress_cant_be_read"), file),
                                engine::Translate("key_ok"), [] {});
   });
-  // Somebody who opens the game a second time would think that his progress is gone.
+  // A second copy of the game has a save of its own. Without this message, the player would think that his progress is
+  // gone.
   connections +=
       GarageEvents::OnUserVehicleInitialized.Add([isTold = engine::DataFolder().ends_with("/profile1")]() mutable {
         if (!std::exchange(isTold, true)) services.ShowToast(engine::Translate("key_second_player"), 8);

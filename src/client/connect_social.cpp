@@ -1,4 +1,4 @@
-// The chat and the gangs, which belong to every scene but to none of their contents.
+// Connects the chat and the gangs with the game. They exist in every scene, but no scene's content contains them.
 #include "app/panels/dialog_message.h"
 #include "app/panels/region_button.h"
 #include "app/services.h"
@@ -22,18 +22,19 @@ static engine::Task<void> ConnectChat(float timeout) {
   co_await Chat::ChatInitializer::Instance().TryConnectWithRegionConector(timeout);
 }
 
-// The player is in the garage.
+// Called when the player is in the garage.
 static void LeaveLocalChatRoom() {
   using TesselChat::ChatModule, TesselChat::ChatRoom;
   if (auto* module = TesselChat::Chat::TryGetModule<ChatModule>()) module->SetLocalRoom(ChatRoom::None()).Detach();
   if (TesselChat::Chat::UserManager) TesselChat::Chat::UserManager->ChangeUserLocation({"$GARAGE$"}).Detach();
 }
 
-// His login there is from before chats could say who they are, and opens whatever he has there to who learns it.
+// Asks the player whether he has played on this server before. His login is from a time when chats couldn't prove who
+// they are, and whoever learns it can use his account. So the game only sends it if the player says yes.
 static engine::Task<void> AskWhetherHeHasPlayedHere(std::shared_ptr<bool> isAnswered) {
   auto confirm = [] {
     Data::ChatLogin::Confirm();
-    ConnectChat(10).Detach();  // as himself
+    ConnectChat(10).Detach();  // connects again with the player's login
   };
   const std::string text = engine::FormatText(engine::Translate("chat_played_here"), UI::ServerName());
   *isAnswered = co_await DialogMessage::ShowAsync(

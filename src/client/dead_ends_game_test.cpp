@@ -1,4 +1,5 @@
-// Whichever server freezes or dies, and whenever: the player is soon driving or in a garage that works, and knows why.
+// A server freezes or dies at any moment. Soon the player must be driving, or in a garage that works, and know the
+// reason.
 #include <doctest/doctest.h>
 #include <signal.h>
 
@@ -13,8 +14,8 @@ using namespace Played;
 namespace dead_ends {
 
 struct Moment {
-  std::string Name, Before, After;  // steps up to it, and what he does next
-  bool EndsInTown;                  // if the game server is well
+  std::string Name, Before, After;  // the steps before the fault, and after it
+  bool EndsInTown;                  // true if the game server works
 };
 const std::string InLobby = IntoLobby + "until createButton 60;";
 const std::string InRoom = InLobby + "click createButton; until scenes/town 90; recover 90; go 125 244 90; wait 1;";
@@ -36,7 +37,7 @@ struct Row {
   std::string Name() const {
     return std::string(IsChat ? "chat " : "server ") + (IsFrozen ? "frozen at " : "killed at ") + When.Name;
   }
-  // He gets what he wanted, so there is nothing to tell.
+  // In these cases the player gets what he wanted, so the game tells him nothing.
   bool GoesUnnoticed() const { return IsChat || (IsFrozen && When.Name == "leaving"); }
 };
 
@@ -44,7 +45,7 @@ std::string Play(const Row& row) {
   Servers servers;
   std::string after = row.When.After;
   if (row.IsChat && row.When.Name == "opening the lobby") after += ";" + OpenRoom;
-  // He drives on, until the silence has been too long.
+  // He drives on until the game notices that the server is silent.
   if (!row.IsChat && row.IsFrozen && row.When.Name == "driving") after += "; recover 30; until key_technical_issue 40";
   Player player(servers, row.Name(), row.When.Before + "listen; pause now;" + after + "; recover 30; quit");
   if (!player.Says("Paused: now", Patience)) return player.LastWords();
@@ -73,7 +74,7 @@ TEST_CASE("no dead ends: a server that freezes or dies at any step") {
     for (bool isChat : {false, true})
       for (bool isFrozen : {true, false}) {
         const dead_ends::Row row{moment, isChat, isFrozen};
-        const char* only = std::getenv("KERBSIDE_TEST_ROWS");  // a part of their names
+        const char* only = std::getenv("KERBSIDE_TEST_ROWS");  // runs only the rows with this text in their names
         if (only ? row.Name().find(only) != std::string::npos : IsLongTest() || std::ranges::count(always, row.Name()))
           stories.push_back([row] { return dead_ends::Play(row); });
       }

@@ -14,7 +14,7 @@ using namespace Played;
 
 namespace earnings {
 
-// As if he had done the first of today's tasks, and not claimed it yet.
+// Changes the save as if the player had finished the first of today's tasks and not claimed it yet.
 void FinishTask(const std::string& profile) {
   engine::AsMainThread turn;
   Kelto::Utils::XXTEA::LoadKey(profile + "/storage.key");

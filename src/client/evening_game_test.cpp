@@ -11,7 +11,7 @@ using namespace Played;
 
 TEST_CASE("an evening: friends, a gang, a chat that goes and comes, a drift, and the week's cups and prizes") {
   Servers servers(false);
-  servers.Date = "2040-01-15 12:00:00";  // in this week the gangs compete in drifting
+  servers.Date = "2040-01-15 12:00:00";  // the gangs compete in drifting in this week
   servers.Start();
   std::filesystem::create_directories(servers.Folder.Path + "/Ann/profile1");
   std::ofstream(servers.Folder.Path + "/Ann/profile1/remote_config.json") << R"({"player_starting_crystals": 2000})";
@@ -49,7 +49,7 @@ TEST_CASE("an evening: friends, a gang, a chat that goes and comes, a drift, and
 
   auto meet = [&](const std::string& where) {
     if (ann.Says("Paused: " + where, Patience) && bob.Says("Paused: " + where, Patience)) return;
-    for (Player* player : {&ann, &bob}) player->Finish(10);  // for their last words and pictures
+    for (Player* player : {&ann, &bob}) player->Finish(10);  // waits for their last output and pictures
     FAIL("they never both came to: ", where);
   };
   auto goOn = [&](const std::string& where) {
@@ -79,7 +79,7 @@ TEST_CASE("an evening: friends, a gang, a chat that goes and comes, a drift, and
   CHECK(later.Finish());
 }
 
-TEST_CASE("the board of a room shows its players; from it one is befriended, reported and removed") {
+TEST_CASE("a room's board shows its players, and from there a player befriends, reports and removes another") {
   Servers servers;
   Player host(servers, "host", IntoLobby + R"(
     click createButton; until scenes/town 90; meet 600; recover 60; hold Tab 0.1; until *<sprite name=Admin> Player 30

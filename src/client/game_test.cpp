@@ -1,6 +1,7 @@
-// Players play the built game against the built servers. What they saw is left in build/pictures/game.
-// Scripts drive blind, and places to start and the traffic are left to chance. So a drive that is judged takes place on
-// Market Field, where no traffic comes, along the free aisle at 244 north. Players wait for each other, not for time.
+// Players play the built game against the built servers. Their pictures are left in build/pictures/game. Scripts can't
+// see the road, and traffic and starting places are random. So a drive whose result matters takes place on Market
+// Field, where there is no traffic, along the free aisle at 244 north. Players wait for each other, not for a fixed
+// time.
 #include <doctest/doctest.h>
 
 #include <algorithm>
@@ -17,7 +18,7 @@ using namespace Played;
 
 namespace {
 
-struct Sighting {  // a line of the step "cars"
+struct Sighting {  // a line that the step "cars" has printed
   double Time = 0;
   engine::Vec3 Place;
   float Speed = 0;  // in metres a second
@@ -32,8 +33,8 @@ std::vector<Sighting> Cars(const Player& player, const std::string& whose) {  //
   return cars;
 }
 
-// How far a copy was from its owner's car, among the moments when that drove within these speeds: in the middle one, as
-// a busy machine may hold up either player.
+// The usual distance between a copy and its owner's car, while that drove within these speeds. It is the median,
+// because a busy machine may delay either player.
 std::optional<float> UsualError(const std::vector<Sighting>& owner, const std::vector<Sighting>& copy, float slowest,
                                 float fastest) {
   std::vector<float> errors;
@@ -85,19 +86,19 @@ TEST_CASE(
     click reward_take; until Pip; click buttonPreviousVehicle; until Marlin
     click buttonPlay; click Alone in the city; click level_town;)" +
                             visit;
-  // Pip is his chosen car, but he drives Marlin.
+  // The player's chosen car is Pip, but he drives Marlin.
   const std::string together = R"(click buttonPause; click buttonGarage; until scenes/garage 60; recover 60; until Pip
     click buttonPreviousVehicle; until Marlin;)" +
                                IntoLobby + "click createButton;" + visit;
   Player player(servers, "visitor", alone + together + R"(
     picture back in the room; until key_technical_issue 90; click key_garage; until scenes/garage 60; until buttonPlay 30; quit)");
   REQUIRE(player.Says("back in the room.png", Patience));
-  servers.StartGameServer();  // whoever loses his room afterwards is at home, not in the tuning shop
+  servers.StartGameServer();  // a player who loses his room is then in the garage, not in the tuning shop
   CHECK(player.Finish());
   CHECK(player.Lines("Model: ") == std::vector<std::string>(4, "car_marlin"));
   const std::vector<std::string> starts = player.Lines("Car: ");
   CHECK(starts.size() == 2);
-  for (const std::string& start : starts) {  // before the door, and not where the town lets everybody begin
+  for (const std::string& start : starts) {  // starts at the workshop's door, not at the usual start
     engine::Vec2 at;
     REQUIRE(std::sscanf(start.c_str(), "%f %f", &at.x, &at.y) == 2);
     CHECK(Distance(at, engine::Vec2{112, 368}) < 30);
@@ -139,7 +140,8 @@ TEST_CASE("together: two players see each other's cars where they are") {
   REQUIRE(guest.Finish());
   REQUIRE(host.Finish());
   auto truth = Cars(host, "Own"), seen = Cars(guest, "Other");
-  std::erase_if(truth, [](const Sighting& car) { return car.Place.x > 230; });  // the jump to the guest is no drive
+  // The jump to the guest is no drive, so it doesn't count.
+  std::erase_if(truth, [](const Sighting& car) { return car.Place.x > 230; });
   REQUIRE(!truth.empty());
   auto standing = UsualError(truth, seen, 0, 0.1f), driving = UsualError(truth, seen, 12, 18);
   REQUIRE(standing);
@@ -196,7 +198,7 @@ TEST_CASE("a player without a server is told so, tries again when it is there, a
   CHECK(again.Lines("Money: ").at(0) == money);
 }
 
-TEST_CASE("whoever shares a banned address reads that, also when he looks for others, and drives alone") {
+TEST_CASE("a player with a banned address is told so, also when he looks for others, and can drive alone") {
   Servers servers(false);
   std::filesystem::create_directories(servers.Folder.Path + "/servers");
   std::ofstream(servers.Folder.Path + "/servers/banned.txt") << "127.0.0.1 somebody else in this house\n";
@@ -208,7 +210,7 @@ TEST_CASE("whoever shares a banned address reads that, also when he looks for ot
   CHECK(player.Finish());
 }
 
-TEST_CASE("damaged content is named with its place, and the rest of the game works") {
+TEST_CASE("the game names the place of damaged content, and the rest of it works") {
   Servers servers;
   std::string content = servers.Folder.Path + "/content";
   std::filesystem::copy("content", content, std::filesystem::copy_options::recursive);
@@ -219,7 +221,7 @@ TEST_CASE("damaged content is named with its place, and the rest of the game wor
   CHECK(player.Says("ui/gallery.json:2: "));
   CHECK(player.Says("texts/en/gallery.json:1: "));
 
-  // Without the garage there is nothing to go on with: the player is told, and may try again.
+  // The game can't go on without the garage: it tells the player, and he may try again.
   std::ofstream(content + "/scenes/garage.json") << "{";
   Player lost(servers, "lost", R"(
     until key_content_loading_error 60; picture no garage; click key_retry; until key_content_loading_error 60; quit)",

@@ -1,6 +1,6 @@
 #pragma once
-// For tests: a player who presses all that he can reach twice, by pointer or by key, and never reads what comes up.
-// Afterwards he may lack no more than a number told him that stood on the button.
+// For tests: a player who presses every button that he can reach twice, by pointer or by key, and reads nothing. A
+// press may cost him at most the largest number on its button.
 #include <doctest/doctest.h>
 
 #include <map>
@@ -18,9 +18,9 @@ namespace Drav::Testing {
 class HastyPlayer {
  public:
   std::function<void(float)> Wait;
-  std::function<void()> Return;                                   // to where he began
-  std::function<std::string()> Keeps;                             // what he has at stake beside money
-  std::function<bool(const engine::ui::Button&)> Spares = {};     // optional: what he leaves alone
+  std::function<void()> Return;                                   // brings him back to where he began
+  std::function<std::string()> Keeps;                             // describes what he must not lose, beside money
+  std::function<bool(const engine::ui::Button&)> Spares = {};     // optional: buttons that he doesn't press
   std::function<void(engine::Vec2)> Click = &HastyPlayer::Mouse;  // or a finger
   int Pressed = 0;
 
@@ -28,7 +28,7 @@ class HastyPlayer {
     for (engine::TouchPhase phase : {engine::TouchPhase::Began, engine::TouchPhase::Ended})
       engine::ui::events.Handle({.What = engine::InputEvent::Kind::Touch, .Phase = phase, .Position = at});
   }
-  void BackToRoad() const {  // in a level, where `Wait` hands the input on
+  void BackToRoad() const {  // for levels, where `Wait` passes the input on
     using enum engine::InputEvent::Kind;
     for (int i = 0; i < 8 && engine::ui::events.Owner(); ++i) {
       for (auto what : {KeyDown, KeyUp}) engine::input.Feed({.What = what, .Key = engine::Key::Escape});
@@ -36,8 +36,8 @@ class HastyPlayer {
     }
   }
 
-  // Everything that he can see, and what up to `depth` presses lead to, the nearest first: what he meets again further
-  // on leads nowhere new.
+  // Presses every button that he can see, and every button that he reaches with up to `depth` presses, nearest first.
+  // He presses each only once, because a button that he meets again leads to nothing new.
   void PressAll(int depth) {
     std::vector<std::vector<std::string>> ways{{}};
     for (; depth >= 0; --depth) {
@@ -72,7 +72,8 @@ class HastyPlayer {
     while (hit && hit != &button.Object()) hit = hit->Parent();
     return hit;
   }
-  // Where it stands, what it says, and which of several such it is: rows are made anew, and numbers change.
+  // Names each button by its parents, its text without numbers, and its place among equal ones. The objects themselves
+  // don't last, because rows are made again.
   std::vector<std::pair<std::string, engine::ui::Button*>> Reachable() const {
     std::vector<std::pair<std::string, engine::ui::Button*>> buttons;
     std::map<std::string, int> alike;
@@ -118,7 +119,7 @@ class HastyPlayer {
   void PressTwice(engine::ui::Button& button, bool byKey) {
     const engine::Vec2 at = MiddleOf(button);
     const int sum = LargestNumberOn(button);
-    const std::string press =  // made now: the button may be gone when it is told
+    const std::string press =  // written before the press, because the button may be gone afterwards
         fmt::format("{} at {:.0f} {:.0f}, {}", button.Object().Name, at.x, at.y, byKey ? "by key" : "clicked");
     INFO(press);
     auto purse = [] {

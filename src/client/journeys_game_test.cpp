@@ -1,4 +1,4 @@
-// Players visit other servers and come home: what they had is still theirs.
+// Players visit other servers and come home, where they must find everything that they had.
 #include <doctest/doctest.h>
 
 #include <filesystem>
@@ -19,7 +19,7 @@ const std::string s_Arrive = "until scenes/garage 90; recover 60;", s_FoundGang 
     type APEX; touch inputDescription 0.1; type We drive.; click buttonCreate; until buttonRequests 60;)",
                   s_IsInGang = "until APEX 30; until Ann 30; click buttonClan; until buttonRequests 60;";
 
-// A player whose device knows two servers: that of his friends, where he has a gang, and another one.
+// A player whose device knows two servers: his friends' server, where he has a gang, and another one.
 struct Traveller {
   Servers Home, Elsewhere;
   const std::string Name;
@@ -34,7 +34,8 @@ struct Traveller {
   bool Plays(const Servers& where, const std::string& steps, const std::string& arrive = s_Arrive) const {
     return Player(where, Name, arrive + steps + "quit").Finish();
   }
-  // As his save was left by a version that kept one login, and not whose it is. He has more money than a newcomer.
+  // Changes his save to that of an earlier version, which kept one login without the server that it belongs to. Then
+  // the player has more money than a new one.
   void ForgetWhoseLogin() const {
     engine::AsMainThread turn;
     Kelto::Utils::XXTEA::LoadKey(File(Name, "storage.key"));
@@ -56,7 +57,7 @@ const std::string s_SignIn = R"(
 
 }  // namespace
 
-TEST_CASE("a guest plays elsewhere, and where his chat's folder was forgotten, and comes home as himself") {
+TEST_CASE("a guest plays on another server, and on his own without its data, and then finds his account again") {
   Traveller guest("guest");
   Servers& home = guest.Home;
   CHECK(guest.Plays(guest.Elsewhere, "until Ann 30; picture 1 elsewhere;"));
@@ -74,7 +75,7 @@ TEST_CASE("a guest plays elsewhere, and where his chat's folder was forgotten, a
   CHECK(guest.Plays(home, s_IsInGang + "picture 4 the old chat;"));
 }
 
-TEST_CASE("who saves online elsewhere is told where, and takes up at home what he had there") {
+TEST_CASE("a player who signs in on another server is told where he saves, and at home continues his own save") {
   Traveller saver("saver");
   CHECK(saver.Plays(saver.Elsewhere, R"(
     click buttonSettings; until *Server: 10; picture 1 settings; hold Escape 0.1
@@ -89,10 +90,10 @@ TEST_CASE("who saves online elsewhere is told where, and takes up at home what h
   CHECK(saver.Plays(saver.Home, s_IsInGang));
 }
 
-TEST_CASE("who keeps what the server has of him is in the chat whom the server's copy says") {
+TEST_CASE("a player who chooses the server's save gets the chat account of that save, too") {
   Traveller ann("Ann");
   REQUIRE(ann.Plays(ann.Home, s_SignIn));
-  // On another device he has played as a guest, and now signs in there, too.
+  // He has played as a guest on another device, and now signs in there, too.
   std::filesystem::create_directories(ann.File("other", ""));
   std::filesystem::copy_file(ann.File("Ann", "storage.key"), ann.File("other", "storage.key"));
   REQUIRE(Player(ann.Home, "other", s_Arrive + R"(
@@ -115,7 +116,7 @@ TEST_CASE("who keeps what the server has of him is in the chat whom the server's
   CHECK(ann.Plays(ann.Home, s_IsInGang));
 }
 
-TEST_CASE("when another device went on with his game, he leaves his room, starts anew and finds the next one") {
+TEST_CASE("when another device continues his game, the player leaves his room, restarts and joins the next one") {
   Traveller ann("Ann");
   REQUIRE(ann.Plays(ann.Home, s_SignIn));
   std::filesystem::copy(ann.Home.Folder.Path + "/Ann", ann.Home.Folder.Path + "/other",
@@ -134,7 +135,7 @@ TEST_CASE("when another device went on with his game, he leaves his room, starts
   CHECK(inRoom.Finish());
 }
 
-TEST_CASE("an update costs nobody his name, gang, friends or cups, whether the game or the server comes first") {
+TEST_CASE("players keep name, gang, friends and cups when the game or the server is updated first") {
   Traveller ann("early");
   Servers& home = ann.Home;
   Player meets(home, ann.Name, s_Arrive + R"(
@@ -148,7 +149,7 @@ TEST_CASE("an update costs nobody his name, gang, friends or cups, whether the g
   for (const Player* player : {&meets, &bob}) player->GoOn("here");
   REQUIRE(bob.Finish());
   REQUIRE(meets.Finish());
-  const std::string distance = meets.Lines("Distance: ").at(0);  // in the week's cup
+  const std::string distance = meets.Lines("Distance: ").at(0);  // her distance in the week's tournament
   const std::string hasAll = R"(
     click buttonChat; gone chat_offline 60; click chat_navigation_private; try minimizedActions; until Bob 30
     click closeChat
@@ -160,7 +161,7 @@ TEST_CASE("an update costs nobody his name, gang, friends or cups, whether the g
                   "until scenes/garage 90; until *always played 60;"));
   REQUIRE(ann.Plays(home, hasAll + s_SignIn + hasAll));
 
-  // The server is updated while she plays, and taken back.
+  // The server is updated while she plays, and then goes back to the old version.
   Player inGarage(home, ann.Name, s_Arrive + hasAll + "pause old;" + hasAll + "pause new;" + hasAll + "quit");
   for (bool isOld : {true, false}) {
     CHECK(inGarage.Says(isOld ? "Paused: old" : "Paused: new", Patience));
@@ -171,7 +172,7 @@ TEST_CASE("an update costs nobody his name, gang, friends or cups, whether the g
   home.StartChatServer();
   CHECK(ann.Plays(home, hasAll + "picture 2 updated;"));
 
-  auto timesTold = [&](const std::string& fact) {  // in all these journeys
+  auto timesTold = [&](const std::string& fact) {  // counts in the output of all these journeys
     int times = 0;
     std::ifstream log(home.Folder.Path + "/" + ann.Name + ".log");
     for (std::string line; std::getline(log, line);) times += line == fact;

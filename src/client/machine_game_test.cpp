@@ -17,14 +17,15 @@ static std::string TextOf(const std::string& path) {
   return {std::istreambuf_iterator<char>(stream), {}};
 }
 
-// A display without a screen.
+// A virtual display, which needs no screen.
 static const char* const DisplayProgram = "/usr/bin/Xvfb";
 struct Display {
   Display(const std::string& folder, const std::string& size)
       : Program(DisplayProgram, {"-displayfd", "1", "-screen", "0", size + "x24", "-nolisten", "tcp"},
                 folder + "/display") {
     for (std::string line; Name.empty() && Program.IsRunning(); usleep(10000))
-      for (std::ifstream said(folder + "/display"); std::getline(said, line);)  // and which numbers others have
+      // The output also has messages about numbers that other displays use.
+      for (std::ifstream said(folder + "/display"); std::getline(said, line);)
         if (!line.empty() && std::ranges::all_of(line, isdigit)) Name = "DISPLAY=:" + line;
   }
   std::vector<std::string> Environment() const { return {"SDL_VIDEODRIVER=x11", Name}; }
@@ -37,7 +38,7 @@ static bool HasDisplay() {
   return fs::exists(DisplayProgram);
 }
 
-TEST_CASE("who plays in full screen finds it so at the next start, unless he asks for a window") {
+TEST_CASE("the game starts in full screen again, unless the player asks for a window") {
   if (!HasDisplay()) return;
   const Servers servers(false);
   const std::string& folder = servers.Folder.Path;
@@ -58,7 +59,7 @@ TEST_CASE("who plays in full screen finds it so at the next start, unless he ask
   CHECK(widthAtStart("") == 1280);
 }
 
-TEST_CASE("games whose display goes end by themselves, and say so") {
+TEST_CASE("games end by themselves when their display is gone, and say so") {
   if (!HasDisplay()) return;
   Servers servers;
   Display display(servers.Folder.Path, "640x360");
@@ -80,8 +81,8 @@ TEST_CASE("games whose display goes end by themselves, and say so") {
   }
 }
 
-TEST_CASE("two who start ./run at once both play, on the servers of one") {
-  // The script with the programs of this build, and nothing to install or to compile.
+TEST_CASE("two players who start ./run at once both play, on the same servers") {
+  // Runs the script with the programs of this build, so that it has nothing to install or to compile.
   const TestFolder folder;
   const fs::path home = folder.Path, source = fs::current_path();
   const fs::path built = fs::read_symlink("/proc/self/exe").parent_path();
@@ -104,7 +105,7 @@ TEST_CASE("two who start ./run at once both play, on the servers of one") {
   Process first("/usr/bin/env", words, logs[0]), second("/usr/bin/env", words, logs[1]);
   for (Process* player : {&first, &second}) {
     for (double seconds = 0; seconds < Patience && player->IsRunning(); seconds += 0.1) usleep(100000);
-    player->Signal(SIGTERM);  // one that hangs takes its servers along
+    player->Signal(SIGTERM);  // this also ends the servers of a game that hangs
     CHECK_MESSAGE(player->Wait(30) == 0, TextOf(logs[player == &second]));
   }
 }

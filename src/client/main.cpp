@@ -6,7 +6,7 @@
 #include "engine/platform/stop_signals.h"
 
 int main(int count, char** arguments) {
-  std::setvbuf(stdout, nullptr, _IOLBF, 0);  // the log is up to date, also in a file
+  std::setvbuf(stdout, nullptr, _IOLBF, 0);  // writes each line at once, so that a log file is up to date
   std::string fault = engine::options.Read(count, arguments);
   if (std::string answer = engine::options.Answer(engine::Options::Game, fault); !answer.empty()) {
     std::fputs(answer.c_str(), stdout);

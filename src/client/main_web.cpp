@@ -1,4 +1,5 @@
-// The game in a page. The browser owns the loop, so web/page/main.js calls these instead of a main function.
+// The entry points of the game in a page. The browser owns the loop, so web/page/main.js calls these functions instead
+// of a main function.
 #include <emscripten.h>
 
 #include "app/settings.h"
@@ -17,7 +18,7 @@ EM_JS(void, PageFail, (const char* why), { Module.page.fail(UTF8ToString(why)); 
 EM_JS(void, PagePlayed, (bool success), { Module.page.played(success); });
 // clang-format on
 
-static Drav::Client* s_Client = nullptr;  // while it runs
+static Drav::Client* s_Client = nullptr;  // set while the game runs
 
 static engine::Task<void> PlayAndTell(std::string steps) {
   PagePlayed(co_await Drav::TakeSteps(std::move(steps), "/pictures"));
@@ -25,7 +26,7 @@ static engine::Task<void> PlayAndTell(std::string steps) {
 
 extern "C" {
 
-// The page has laid its settings into the data folder as config.json.
+// Starts the game. The page has written its settings into the data folder before, as config.json.
 EMSCRIPTEN_KEEPALIVE void PageStart() {
   auto* client = new Drav::Client;
   std::string fault = engine::options.Read({"--data", "/data", "--content", "/content"});
@@ -35,27 +36,27 @@ EMSCRIPTEN_KEEPALIVE void PageStart() {
   s_Client = client;
 }
 
-// Asked in each frame of a page that can be seen, with the browser's time of it.
+// Whether it is time for the next frame. The page asks in each of the browser's frames while it is visible.
 EMSCRIPTEN_KEEPALIVE bool IsFrameDue(double milliseconds) {
   static engine::FramePace pace;
   return pace.IsDue(milliseconds / 1000, engine::display.TargetFrameRate);
 }
 
-// False: the game is over.
+// Runs a frame. Returns false when the game is over.
 EMSCRIPTEN_KEEPALIVE bool PageFrame() {
   if (!s_Client || s_Client->Frame()) return true;
   std::exchange(s_Client, nullptr)->Quit();
   return false;
 }
 
-// Whether a phone's way back closes something here. If not, it leaves the page.
+// Whether the phone's back button would close something in the game. If not, it leaves the page.
 EMSCRIPTEN_KEEPALIVE bool HasWayBack() {
   auto* owner = engine::ui::events.Owner();
   return s_Client && (!owner || owner->HasWayBack());
 }
 
-// A page isn't told that it ends: once hidden, it may be killed without another turn. So a pause writes everything, and
-// the frames that a save needs to set out for the server follow at once.
+// Pauses the game while the page is hidden. The browser may close a hidden page without telling it. So the pause saves
+// everything, and runs a few frames at once to send the save to the server.
 EMSCRIPTEN_KEEPALIVE void PageHidden(bool hidden) {
   constexpr int framesToSend = 8;
   if (!s_Client || hidden == engine::application.Paused()) return;
@@ -63,19 +64,21 @@ EMSCRIPTEN_KEEPALIVE void PageHidden(bool hidden) {
   for (int frame = 0; hidden && frame < framesToSend; ++frame) s_Client->Frame();
 }
 
-// This device may not bear the quality that its player has chosen, and each new start would lose the picture as well.
+// Called when the browser has taken the graphics context away. The chosen quality may be too high for this device, and
+// would fail again at each start. So the game goes back to the usual one.
 EMSCRIPTEN_KEEPALIVE void PictureLost() {
   using Drav::GameSettings::Settings;
   const int usual = Settings::GetDefaultQualityLevel();
   if (s_Client && Settings::GetQualityLevel() > usual) Settings::SetQualityLevel(usual);
 }
 
-// The browser doesn't store what the game has written, for example since the device is full. It will be asked again.
+// Called when the browser couldn't store the game's files, for example because the device is full. The game will try
+// again.
 EMSCRIPTEN_KEEPALIVE void SavesRefused() {
   if (s_Client) Drav::Data::GameData::ReportUnwritten();
 }
 
-// For tests, on a site whose settings have steps.
+// Plays steps for tests, if the page's settings allow that.
 EMSCRIPTEN_KEEPALIVE void PagePlay(const char* steps, size_t size) {
   if (engine::options.Given("steps")) PlayAndTell({steps, size}).Detach();
 }

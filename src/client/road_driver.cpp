@@ -14,7 +14,7 @@ DESCRIBE(RoadDriver) {}
 
 namespace {
 
-constexpr float Cell = 1.5f;  // metres, of the grid on which a way is found
+constexpr float Cell = 1.5f;  // metres: a cell of the grid for finding a way
 constexpr int SmoothingTurns = 40;
 constexpr float Highest = 24;                  // metres a second
 constexpr float Sideways = 6.5f, Braking = 6;  // metres a second squared
@@ -58,7 +58,7 @@ Task<bool> RoadDriver::FollowRoute(std::string name, Done done) {
     if (shown.empty()) co_return !done;
     const Vec3 start = Place();
     if (co_await Follow(FindWay({shown.begin(), shown.end()}), Highest, done)) co_return true;
-    if (m_Car->Object().Up().y < 0.5f) m_Car->ResetVehicle();  // back on its wheels
+    if (m_Car->Object().Up().y < 0.5f) m_Car->ResetVehicle();  // puts the car back on its wheels
     still = Across(start, Place()) < 2 ? still + 1 : 0;
     if (still > 2) co_await Wriggle();
   }
@@ -116,7 +116,7 @@ Task<bool> RoadDriver::Follow(Line line, float highest, Done done, bool stopsAtE
     const float free = std::abs(angle) > 35 ? 3 : speeds[std::min(at + 2, aim)];
     const float wanted = stopsAtEnd ? SpeedForTraffic(free) : free;
     waited = wanted < free && Speed() < 5 ? waited + 1 : 0;
-    if (waited > Second / 2 && !IsSomethingAt(3.4f)) co_return false;  // looks for a way around
+    if (waited > Second / 2 && !IsSomethingAt(3.4f)) co_return false;  // the caller then looks for a way around
     Set(Clamp01((wanted - Speed()) * 0.5f + 0.1f), Speed() > wanted + 1 ? Clamp01((Speed() - wanted) * 0.3f) : 0,
         std::clamp(angle / 18, -1.f, 1.f), false);
     co_await PhysicsStep();
@@ -131,7 +131,7 @@ Task<bool> RoadDriver::Follow(Line line, float highest, Done done, bool stopsAtE
   }
   co_return false;
 }
-// Slow enough to stop behind a car that is ahead.
+// The speed at which the car can still stop behind the one ahead.
 float RoadDriver::SpeedForTraffic(float wanted) const {
   constexpr float gap = 7;
   for (float ahead = 5; wanted > 2 && ahead < gap + Speed() * Speed() / 14; ahead += 2)
@@ -175,7 +175,7 @@ bool RoadDriver::IsSomethingAt(float ahead) const {
   return IsTaken({m_Car->Object().ToWorld({0, 0.9f, ahead}), m_Car->Object().Rotation()}, {1.8f, 0.8f, 1});
 }
 
-// The shortest way over a grid that keeps close to the route and clear of things.
+// Finds the shortest way over a grid, close to the route and around obstacles.
 RoadDriver::Line RoadDriver::FindWay(const Line& route) {
   struct Step {
     Vec3 At;
@@ -185,7 +185,7 @@ RoadDriver::Line RoadDriver::FindWay(const Line& route) {
   };
   std::vector<float> rest(route.size());
   for (size_t i = route.size() - 1; i-- > 0;) rest[i] = rest[i + 1] + Across(route[i], route[i + 1]);
-  auto measure = [&](const Vec3& place) {  // how far from the route, and how far along it to its end
+  auto measure = [&](const Vec3& place) {  // the distance to the route, and from there to its end
     std::pair<float, float> best{1e9f, 0};
     for (size_t i = 0; i + 1 < route.size(); ++i) {
       Vec3 on = Gameplay::Navigation::ClosestOnLine(Flat(route[i]), Flat(route[i + 1]), Flat(place));

@@ -1,6 +1,6 @@
 #pragma once
-// Drives the player's car with pedals and wheel: along the line that the radar shows, and around what stands in the
-// way. For scripted players and tests. Its tasks advance with the physics steps, and end with it.
+// Drives the player's car with pedals and wheel: along the line on the radar, and around obstacles. For scripted
+// players and tests. Its tasks advance with the physics steps, and end when it is destroyed.
 #include "engine/loop/task.h"
 #include "vehicle_sim/car_controller.h"
 
@@ -12,12 +12,12 @@ class RoadDriver : public engine::Component, public Kiv::ICarControl {
   using Vec3 = engine::Vec3;
   using Line = std::vector<Vec3>;
   using Done = std::function<bool()>;
-  static constexpr const char* Route = "driver";  // the one that DriveTo shows
+  static constexpr const char* Route = "driver";  // the name of the route that DriveTo shows
   float Gas = 0, Brake = 0, Wheel = 0;
   bool Hand = false, Nitro = false;
-  float Metres = 0;  // driven in all
+  float Metres = 0;  // the whole distance that it has driven
 
-  static RoadDriver& TakeOver(Kiv::CarController& car);  // until this is destroyed, or the car
+  static RoadDriver& TakeOver(Kiv::CarController& car);  // drives until this object or the car is destroyed
   float Acceleration() const override { return Gas; }
   float BrakeReverse() const override { return Brake; }
   float Horizontal() const override { return Wheel; }
@@ -30,17 +30,17 @@ class RoadDriver : public engine::Component, public Kiv::ICarControl {
   float AngleTo(const Vec3& aim) const;  // degrees, to the right
   void Set(float gas, float brake, float wheel, bool hand);
 
-  // Along the route of this name until `done`, or to its end. False when the car doesn't get there.
+  // Follows the route of this name until `done`, or to its end. False if the car doesn't get there.
   engine::Task<bool> FollowRoute(std::string name, Done done);
-  engine::Task<bool> DriveTo(Vec3 place, Done done = {});  // as after a double click on the map
-  // False when the car has lost the line or is stuck on it, or has come to its end without `done`.
+  engine::Task<bool> DriveTo(Vec3 place, Done done = {});  // like a double click on the map
+  // Follows a line. False if the car loses it, gets stuck, or comes to its end without `done`.
   engine::Task<bool> Follow(Line line, float highest, Done done, bool stopsAtEnd = true);
-  engine::Task<bool> RunOver(Vec3 place, Done done);  // straight over whatever is light and stands there
-  // Sideways round and round, to the right; the car needs its drift handling.
+  engine::Task<bool> RunOver(Vec3 place, Done done);  // drives straight over light things at that place
+  // Drifts in circles to the right. The car needs its drift handling.
   engine::Task<bool> DriftAround(Vec3 middle, float seconds, Done done);
   engine::Task<void> Stop();
   engine::Task<void> BackUp(Vec3 aim);
-  engine::Task<void> Wriggle();  // out of a corner: each time another way
+  engine::Task<void> Wriggle();  // gets the car out of a corner, each time in another way
 
  protected:
   void OnPhysicsStep() override;
@@ -55,7 +55,7 @@ class RoadDriver : public engine::Component, public Kiv::ICarControl {
   engine::Ref<Kiv::CarController> m_Car;
   engine::Ref<Kiv::ICarControl> m_Before;
   int m_Wriggles = 0;
-  Line m_Snags;  // where it got stuck
+  Line m_Snags;  // the places where the car got stuck
 };
 
 }  // namespace Drav::Scripted

@@ -1,5 +1,5 @@
-// Three players spend an evening over several rooms, told in three parts that can be played side by side. Whatever
-// happens on the way, all screens show the same: who is there, who is host, in which car, and with how many stickers.
+// Three players spend an evening in several rooms. The three parts can run side by side. After each step, all screens
+// must show the same: the players, the host, each player's car, and its number of stickers.
 #include <doctest/doctest.h>
 #include <signal.h>
 
@@ -18,7 +18,7 @@ using namespace Played;
 
 namespace {
 
-struct Friend : Player {  // who takes his steps one after another
+struct Friend : Player {  // a player who takes his steps one after another
   Friend(const Servers& servers, const std::string& name)
       : Player(servers, name, "draw off; listen; until scenes/garage 120; serve"), Name(name) {}
   std::string Name;
@@ -96,7 +96,7 @@ const std::string Arrive = "until scenes/town 90; recover 60;";
 const std::string Lobby = "click buttonPlay; click With others; until LobbyController 20;";
 const std::string Create = Lobby + "click createButton;" + Arrive;
 const std::string Quick = Lobby + "until *1/10 30; click buttonQuickPlay;" + Arrive;
-const std::string Home =  // an event may run, which he is asked about
+const std::string Home =  // an event may be running, and ask whether he takes part
     "recover 20; click buttonPause; click buttonGarage; wait 1; try level_to_garage; until scenes/garage 60; recover "
     "60;";
 const std::string Workshop =
@@ -112,7 +112,7 @@ const std::string Remove = "recover 20; hold Tab 0.1; click buttonAction; click 
 std::string Called(const Friend& who) {
   return "recover 60; click buttonName; until EditUserDialog; type " + who.Name + "; gone EditUserDialog 30;";
 }
-std::string Asks(const Friend& who, const Friend& other) {  // who asks each other are friends
+std::string Asks(const Friend& who, const Friend& other) {  // two players who ask each other become friends
   return Called(who) + "click buttonChat; wait 1; type I am " + who.Name + "; until *I am " + other.Name +
          " 60; wait 1; click *I am " + other.Name +
          "; click chat_add_to_friend; until *Friend request sent 30; click chat_navigation_private; until " +
@@ -121,7 +121,7 @@ std::string Asks(const Friend& who, const Friend& other) {  // who asks each oth
 
 }  // namespace
 
-TEST_CASE("a friend is followed from the street in another car, and from the workshop into a new room") {
+TEST_CASE("players follow a friend from the street, in another car, and from the workshop") {
   Evening evening;
   Friend ann(evening, "Ann"), bob(evening, "Bob"), cleo(evening, "Cleo");
   // Cleo has a second car, with a sticker on it, but drives the first one through the city.
@@ -134,7 +134,7 @@ TEST_CASE("a friend is followed from the street in another car, and from the wor
              Arrive);
   ann.Do(Called(ann) + Create + "room");
 
-  // Strangers with clients of their own crowd the room's chat, and one of them would like to be rid of Bob.
+  // Strangers with other clients fill the room's chat, and one of them tries to remove Bob.
   const std::string seen = ann.Lines("Room: ").back(), room = seen.substr(0, seen.find(':'));
   std::deque<Bare::ChatLine> crowd;
   for (int i = 0; i < 12; ++i)
@@ -160,12 +160,12 @@ TEST_CASE("a friend is followed from the street in another car, and from the wor
   // She opens a room of her own. Bob comes back to Ann from the workshop, and follows Cleo from the next visit.
   Together({{&cleo, Home + Create}, {&bob, Workshop + "click *Exit 60;" + Arrive}});
   See({&ann, &bob}, "Ann*" + Saloon + ", Bob" + Saloon);
-  bob.Do(Workshop + Follow + "wait 1; click chat_join_friend_prefix;" + Arrive);  // and his old room is lost
+  bob.Do(Workshop + Follow + "wait 1; click chat_join_friend_prefix;" + Arrive);  // he agrees to lose his old room
   See({&bob, &cleo}, "Bob" + Saloon + ", Cleo*" + Saloon);
   See({&ann}, "Ann*" + Saloon);
 }
 
-TEST_CASE("a host keeps the key while the chat is away and his line hangs, and reaches who is in the workshop") {
+TEST_CASE("a host stays host while the chat is away or his connection hangs, and can remove a player in the workshop") {
   Evening evening;
   Friend bob(evening, "Bob"), cleo(evening, "Cleo");
   Together({{&bob, Called(bob)}, {&cleo, Called(cleo)}});
@@ -174,7 +174,7 @@ TEST_CASE("a host keeps the key while the chat is away and his line hangs, and r
   evening.StartChatServer();
   bob.Do(Quick);
 
-  // The chat starts once more while Cleo can't answer it.
+  // The chat restarts while Cleo's game hangs.
   cleo.Signal(SIGSTOP);
   evening.StartChatServer();
   std::this_thread::sleep_for(std::chrono::seconds(12));
@@ -194,7 +194,7 @@ TEST_CASE("a host keeps the key while the chat is away and his line hangs, and r
   See({&cleo}, "Cleo*" + Saloon);
 }
 
-TEST_CASE("whom the host has removed keeps the next room when he tries to follow her, and is its host in the end") {
+TEST_CASE("a removed player stays in his next room when he can't follow the host, and becomes its host") {
   Evening evening;
   Friend ann(evening, "Ann"), bob(evening, "Bob"), cleo(evening, "Cleo");
   Together({{&ann, Called(ann)}, {&bob, Asks(bob, cleo)}, {&cleo, Asks(cleo, bob) + Create}});

@@ -57,7 +57,8 @@ PlayerStep ReadStep(const std::string& text) {
   return step;
 }
 
-bool Shows(ui::Text* text, const std::string& words) {  // itself or as a term, with or without an icon in front
+// Whether the text shows these words, or those of this term, with or without an icon in front.
+bool Shows(ui::Text* text, const std::string& words) {
   if (!text) return false;
   if (words.starts_with('*')) return text->Shown().find(words.substr(1)) != std::string::npos;
   const std::string& wanted = localization.Has(words) ? Translate(words) : words;
@@ -78,7 +79,7 @@ Vec2 MiddleOf(const ui::Selectable& control) {
   auto corners = control.Get<ui::RectTransform>()->ScreenCorners();
   return (corners[0] + corners[2]) / 2;
 }
-// Whether a click on it would reach it: nothing lies above it, and it wants one.
+// Whether a click would reach this control: it reacts to clicks, and nothing lies above it.
 bool CanClick(const ui::Selectable* control) {
   if (!control || !control->IsInteractable()) return false;
   SceneObject* hit = ui::events.HitAt(MiddleOf(*control));
@@ -86,7 +87,7 @@ bool CanClick(const ui::Selectable* control) {
   return hit;
 }
 
-// A control with this name or class, or that this text stands on.
+// Finds a control by its name, its class, or a text on it.
 ui::Selectable* FindControl(const std::string& name) {
   for (ui::Selectable* control : world.FindAll<ui::Selectable>())
     if ((control->Object().Name == name || control->Type().Name == name) && CanClick(control)) return control;
@@ -98,7 +99,7 @@ ui::Selectable* FindControl(const std::string& name) {
   return nullptr;
 }
 
-// Also of what is no button, such as a pedal or a text field.
+// Finds the middle of any part of the screen, for example a pedal or a text field.
 std::optional<Vec2> FindOnScreen(const std::string& name) {
   if (ui::Selectable* control = FindControl(name)) return MiddleOf(*control);
   for (ui::RectTransform* area : world.FindAll<ui::RectTransform>()) {
@@ -132,7 +133,7 @@ Task<void> TellCars() {
   }
 }
 
-// The nearest place where this text is seen in the world.
+// Finds the nearest place in the world that shows this text.
 std::optional<Vec3> FindPlace(const std::string& name) {
   if (!OwnCar()) return {};
   std::optional<Vec3> nearest;
@@ -152,7 +153,7 @@ void PutCarOnGround(Vec3 above, float heading) {
 
 void Feed(InputEvent::Kind what, Vec2 at) { input.Feed({.What = what, .Position = at}); }
 
-// Waits until that holds, for ten seconds or as long as the step says.
+// Waits until `test` is true, for ten seconds or as long as the step says.
 template <class F> Task<bool> InTime(PlayerStep step, F test) {
   const Patience patience;
   co_await Until([&] { return test() || patience.Used() > (step.Seconds > 0 ? step.Seconds : 10); });
@@ -176,7 +177,8 @@ Task<bool> UntilGone(PlayerStep step, std::string) {
   return InTime(step, [name = step.Name] { return !IsThere(name); });
 }
 Task<bool> ClickControl(PlayerStep step, std::string) {
-  // A hasty click on what has just come up in the place of the last one would count as that one's second half.
+  // A quick click on a new control in the same place would count as the second half of a double click. So the player
+  // waits half a second.
   static Ref<ui::Selectable> last;
   static double lastTime = -1;
   auto find = [name = step.Name] {
@@ -219,7 +221,7 @@ Task<bool> Hold(PlayerStep step, std::string) {
   for (Key key : keys) input.Feed({.What = InputEvent::Kind::KeyUp, .Key = key});
   co_return true;
 }
-Task<bool> Press(PlayerStep step, std::string) {  // pixels from the lower left corner, how often
+Task<bool> Press(PlayerStep step, std::string) {  // the pixel, and the number of clicks
   Vec2 at;
   if (std::sscanf(step.Name.c_str(), "%f %f", &at.x, &at.y) != 2) co_return false;
   for (int i = 0; i < int(step.Seconds); ++i)
@@ -229,7 +231,7 @@ Task<bool> Press(PlayerStep step, std::string) {  // pixels from the lower left 
     }
   co_return true;
 }
-Task<bool> Drag(PlayerStep step, std::string) {  // from which pixel to which, in how many frames
+Task<bool> Drag(PlayerStep step, std::string) {  // the first pixel, the last one, and the number of frames
   Vec2 from, to;
   if (std::sscanf(step.Name.c_str(), "%f %f %f %f", &from.x, &from.y, &to.x, &to.y) != 4) co_return false;
   Feed(InputEvent::Kind::ButtonDown, from);
@@ -241,7 +243,7 @@ Task<bool> Drag(PlayerStep step, std::string) {  // from which pixel to which, i
   co_await NextFrame();
   co_return true;
 }
-Task<bool> Scroll(PlayerStep step, std::string) {  // at which pixel, turns of the wheel
+Task<bool> Scroll(PlayerStep step, std::string) {  // the pixel, and the turns of the wheel
   Vec2 at;
   if (std::sscanf(step.Name.c_str(), "%f %f", &at.x, &at.y) != 2) co_return false;
   Feed(InputEvent::Kind::Move, at);
@@ -315,16 +317,16 @@ Task<bool> Enter(PlayerStep step, std::string) {
 Task<bool> Draw(PlayerStep step, std::string) {
   s_Watched = step.Name != "off";
   s_WatchedAfterwards = step.Name == "on";
-  co_await Frames(2);  // the second one shows what the first one set up
+  co_await Frames(2);  // the second frame shows what the first one has prepared
   s_Watched = s_WatchedAfterwards;
   co_return true;
 }
 Task<bool> TakePicture(PlayerStep step, std::string folder) {
   const std::string path = folder + "/" + step.Name + ".png";
   s_Watched = true;
-  renderer.FollowDisplay = false;  // pictures are for looking at, also where the processor has to draw them
+  renderer.FollowDisplay = false;  // pictures have full quality, also on a machine without a graphics card
   renderer.Quality = RenderQuality::Level(display.QualityLevel);
-  co_await NextFrame();  // asks for photographs, and sets up what the last frame shows
+  co_await NextFrame();  // orders the photographs, and prepares the things that the last frame shows
   s_Watched = false;
   co_await Until(ui::ArePicturesMade);
   s_Watched = true;

@@ -15,7 +15,7 @@ struct PlayerStep {
   float Seconds = 0;
 };
 
-// How long the player has waited. On a machine that can't keep up, his clock runs slow with the game.
+// Measures how long the player has waited. On a machine that is too slow, his time runs slower, like the game's.
 class Patience {
  public:
   double Used() const {
@@ -28,7 +28,7 @@ class Patience {
 };
 
 engine::Task<bool> Take(PlayerStep step, std::string pictureFolder);
-engine::Task<bool> TakeHabit(PlayerStep step, std::string pictureFolder);  // false also for one that nobody knows
+engine::Task<bool> TakeHabit(PlayerStep step, std::string pictureFolder);  // false if the step fails or is unknown
 
 engine::Vec2 MiddleOf(const engine::ui::Selectable& control);
 bool CanClick(const engine::ui::Selectable* control);

@@ -1,4 +1,4 @@
-// Everything works the first time. Here each thing is begun again while another one goes on, or is cut short.
+// These tests begin something again while something else goes on, or interrupt it. The first time, everything works.
 #include <doctest/doctest.h>
 
 #include <algorithm>
@@ -24,7 +24,7 @@ std::string AndDriveOn(const std::vector<std::string>& moments) {
   for (const std::string& moment : moments) steps += Stand + moment + "recover 30;" + Stand + "hold W 2; car; money;";
   return steps;
 }
-int CheckThatHeDroveOn(const Player& player, size_t times) {  // his money
+int CheckThatHeDroveOn(const Player& player, size_t times) {  // returns the player's money
   const std::vector<std::string> money = player.Lines("Money: "), cars = player.Lines("Car: ");
   REQUIRE_FALSE(money.empty());
   CHECK(size_t(std::ranges::count(money, money.front())) == money.size());
@@ -37,7 +37,7 @@ int CheckThatHeDroveOn(const Player& player, size_t times) {  // his money
 
 }  // namespace second_time
 
-TEST_CASE("whatever cuts short whatever, the car drives on and the money is right") {
+TEST_CASE("after any interruption the car drives on and the money is right") {
   using namespace second_time;
   Servers servers;
   Set(servers, "hasty", R"({ "player_starting_money": 30000 })");
@@ -69,7 +69,7 @@ TEST_CASE("whatever cuts short whatever, the car drives on and the money is righ
   CHECK(CheckThatHeDroveOn(again, 1) == money);
 }
 
-TEST_CASE("an advert that nobody asked for cuts into anything, and the car drives on") {
+TEST_CASE("an advert may interrupt anything, and the car drives on") {
   using namespace second_time;
   Servers servers;
   Set(servers, "patient", R"({ "Inter_Delay": 0, "Inter_Timer": 1, "gameplay_full_screen_ad_interval": 15 })");

@@ -1,5 +1,5 @@
-// The classes that players' saves name. A name here never changes, whatever its class is called and wherever it stands:
-// a save that holds an unknown one is set aside as damaged.
+// The names of classes in players' saves. A name here must never change, even if the class is renamed or moved: a save
+// with an unknown name is set aside as damaged.
 #include <doctest/doctest.h>
 
 #include <set>
@@ -32,7 +32,7 @@ static const std::set<std::string> s_Stored = {
 
 static const engine::TypeInfo& RootOf(const engine::TypeInfo& type) { return type.Base ? RootOf(*type.Base) : type; }
 
-TEST_CASE("classes keep the names that saves know, and whatever can stand in their place has one too") {
+TEST_CASE("classes keep their names in saves, and every class that a save may hold has one") {
   std::set<std::string> names;
   std::set<const engine::TypeInfo*> named, roots;
   for (auto& [name, type] : engine::StoredNames()) {

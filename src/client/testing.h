@@ -1,5 +1,5 @@
 #pragma once
-// For tests of rules and places: what a fixture calls first, so that nothing of an earlier test is left.
+// The first call of a fixture in tests of the game's rules. It removes everything that an earlier test has left.
 #include "app/testing_services.h"
 #include "client/connect.h"
 #include "data/game_data.h"
@@ -7,7 +7,7 @@
 
 namespace Drav::Testing {
 
-// The game's static state as at its start, with all hooks filled and an empty save, which it returns.
+// Resets the game's static state, fills all hooks, and returns a new empty save.
 inline std::shared_ptr<Data::MemorySaveProvider> FreshGame() {
   FillHooks();
   FreshApplication();

@@ -31,7 +31,7 @@ TEST_CASE("drifts, props, the arena, kilometres and earnings count for quests") 
 
   GameplayEvents::StartDrift();
   GameplayEvents::DriftAddScore(2.9f);
-  CHECK(Counted("feat_drift_1") == 0);  // points go in threes, the rest at the end
+  CHECK(Counted("feat_drift_1") == 0);  // quests get points in steps of three, and the rest at the end
   GameplayEvents::EndDrift();
   CHECK(Counted("feat_drift_1") == 2);
   CHECK(Counted("feat_slide_1") == 3);
@@ -44,7 +44,7 @@ TEST_CASE("drifts, props, the arena, kilometres and earnings count for quests") 
   EnvironmentEvents::PropCollisionEnter(prop, {});
   CHECK(Counted("feat_props_1") == 2);
 
-  for (float seconds : {1.5f, 1.f}) {  // a second wheel that enters doesn't start the clock anew
+  for (float seconds : {1.5f, 1.f}) {  // a second wheel that enters doesn't restart the clock
     EnvironmentEvents::DerbyArenaEntered();
     Play(seconds);
   }
@@ -53,7 +53,7 @@ TEST_CASE("drifts, props, the arena, kilometres and earnings count for quests") 
   CHECK(Counted("feat_derby_1") == 2);
 
   auto& rival = world.Instantiate(*town.Level->SelectedVehicle);
-  for (int hit : {1, 2})  // the second one comes too soon
+  for (int hit : {1, 2})  // the second hit comes too soon to count
     GameplayEvents::VehicleDamage(*town.Level->SelectedVehicle, hit, rival.VehicleBaseColliders.front().get());
   CHECK(Counted("feat_hit_1") == 1);
   world.Destroy(&rival.Object());
@@ -70,13 +70,13 @@ TEST_CASE("drifts, props, the arena, kilometres and earnings count for quests") 
   engine::SceneObject& bridges = world.FindFirst<EventBridgeController>()->Object();
   world.Destroy(world.FindFirst<EventBridgeController>());
   Play(0.1f);
-  Drav::PlayerData::Money().Add(30, true);  // while the scenes change
+  Drav::PlayerData::Money().Add(30, true);  // earned while the scenes change
   bridges.Add<EventBridgeController>();
   Play(0.5f);
   CHECK(Counted("feat_money_1") == earned + 100);
 }
 
-TEST_CASE("a slide counts for quests and for the gang's week also when the player leaves during it") {
+TEST_CASE("a drift counts for quests and for the gang's tournament also when the player leaves during it") {
   using Network::Client::Clans::Tournaments::ClanTournamentTriggers;
   Drav::Town town;
   town.Level->ToggleDriftMode();
@@ -94,9 +94,9 @@ TEST_CASE("a slide counts for quests and for the gang's week also when the playe
   CHECK(forGang == points);
 }
 
-TEST_CASE("once a quest has ended, what stands in the garage counts for the next one") {
+TEST_CASE("when a quest ends, the player's cars count for the next one at once") {
   Drav::Town town;
-  Play(0.5f);  // it has counted the garage of its start
+  Play(0.5f);  // the cars were counted at the start
   for (const char* car : {"8b08ad0bffb5493585a3e019ce2f62a7", "48e554a3e4b24e48acabf049e3dbd334"})
     Drav::GameData::Current().SetBool(std::string(Drav::GameConstants::SAVE_KEY_VEHICLE_PURSHASE) + car, true);
   REQUIRE(Counted("feat_cars_1") == 0);
@@ -104,12 +104,12 @@ TEST_CASE("once a quest has ended, what stands in the garage counts for the next
   Play(0.1f);
   CHECK(Counted("feat_cars_1") == 2);
 
-  Drav::PlayerData::PurchaseVehicle("6e1c81c110ab4e23978e1a8870d5470e");  // as the shop and the wheel do, too
+  Drav::PlayerData::PurchaseVehicle("6e1c81c110ab4e23978e1a8870d5470e");  // the shop and the wheel do the same
   Play(0.1f);
   CHECK(Counted("feat_cars_1") == 3);
 }
 
-TEST_CASE("the arena tells quests that it was found, and has its sign while a quest leads there") {
+TEST_CASE("quests learn that the player has found the arena, and it has a sign while a quest leads there") {
   Drav::Town town;
   auto& quests = *world.FindFirst<Drav::QuestController>();
   engine::SceneObject* sign = world.FindObject("derbySign");

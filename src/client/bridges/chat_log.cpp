@@ -65,7 +65,7 @@ void ChatLogController::OnMessage(const ChatRoom& room, const ChatEntry& message
   line.SetMessage(chat.GetUser(message.To, message.From).IsAdmin,
                   TesselChat::UI::DecoratedName(message.From, words->Name, words->Attributes), *words);
   line.Object().SetSiblingIndex(0);
-  if (lines.ChildCount() > chat.HistoryLimit)  // while nothing is measured
+  if (lines.ChildCount() > chat.HistoryLimit)  // also limits the lines while the log is hidden and can't be measured
     engine::world.Destroy(lines.Children().back());
   Trim();
 }
@@ -81,7 +81,7 @@ void ChatLogController::Trim() {
 
 bool ChatLogController::IsWanted() const {
   auto* level = EntryPoint::Get<UiManager>();
-  auto* garage = level ? nullptr : EntryPoint::Get<UiGarageController>();  // searching for what isn't there is slow
+  auto* garage = level ? nullptr : EntryPoint::Get<UiGarageController>();  // an empty search is slow
   auto lies = [](auto* popup) { return popup->IsOpen(); };
   if (garage && std::ranges::any_of(engine::world.FindAll<Drav::UI::BasePopupPanel>(), lies)) return false;
   return (!garage || garage->OpenedOnlyMainPanel()) &&

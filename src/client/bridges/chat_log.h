@@ -21,7 +21,7 @@ class ChatNotification : public TesselChat::UI::ChatView {
   engine::ui::Tint _colorClanChat = _colorPrivateChat, _colorFriendshipRequest = _colorPrivateChat;
 };
 
-// As many lines of one conversation as there is room for.
+// Shows the last lines of one conversation, as many as fit.
 class ChatLogController : public TesselChat::UI::ChatView {
   CLASS(ChatLogController, ChatView)
  public:
@@ -34,7 +34,7 @@ class ChatLogController : public TesselChat::UI::ChatView {
  private:
   void OnMessage(const ChatRoom& room, const ChatEntry& message);
   void Trim();
-  bool IsWanted() const;  // nothing else covers its place
+  bool IsWanted() const;  // whether its place on the screen is free
 
   engine::Ref<engine::SceneObject> _view;
   engine::Ref<ChatLogItemController> logItem;

@@ -63,7 +63,8 @@ void ChatSceneController::OnJoinError(int code, const std::string& message) {
     Toast::Show(fmt::format("{} {}", engine::Translate("key_room_join_error"), code));
   ShowJoining(false);
 }
-// The scene changes now, unless this game doesn't know the room's level.
+// The loader now changes the scene, and with it this indicator goes. If this game doesn't have the room's level,
+// nothing loads, so the indicator is hidden here.
 void ChatSceneController::OnJoinSuccess() {
   if (!Loader::Instance().IsLoading()) ShowJoining(false);
 }

@@ -1,6 +1,6 @@
 #pragma once
-// The chat's part in the scene around it: friends whose room the player wants to join, and in a level, a car that stays
-// where it is while its driver writes.
+// Connects the chat with its scene: the player can join friends in their rooms, and in a level his car stays where it
+// is while he writes.
 #include "engine/scene/scene.h"
 #include "level/driver_hold.h"
 #include "social/chat/people_modules.h"
@@ -14,12 +14,12 @@ class ChatSceneController : public engine::Component, public ChatJoinUserHelper:
   void OnJoinError(int code, const std::string& message) override;
   void OnJoinSuccess() override;
   void OnGiveUp() override;
-  void JoinToUser(const TesselChat::User& user);  // asks first where something would be lost
+  void JoinToUser(const TesselChat::User& user);  // asks first if the player would lose something
 
  protected:
   void OnStart() override;
   void OnDestroy() override;
-  virtual void Bind() {}  // when the chat is ready
+  virtual void Bind() {}  // called when the chat is ready
   engine::Connections m_Listening;
 
  private:
@@ -48,6 +48,6 @@ class ChatGameplayController : public Drav::Chat::ChatSceneController {
   void Bind() override;
 
  private:
-  VehicleManagment::DriverHold m_Hold;  // he writes
+  VehicleManagment::DriverHold m_Hold;  // while the player writes
 };
 }  // namespace Drav::Gameplay::UI::Chat

@@ -85,8 +85,8 @@ class EventBridgeChat final : public EventBridge {
   bool _inited = false;
 };
 
-// Counts when its scene starts, and again after each event that it listens to. And whenever a quest has ended, since
-// the next step may ask for what the player has long had.
+// Counts the player's garage when its scene starts, and after each event that a subclass listens to. It also counts
+// when a quest has ended, because the next step may ask for something that the player has had for long.
 class GarageCountBridge : public EventBridge {
  public:
   void Initialize(EventBridgeController& controller) override {
@@ -115,7 +115,7 @@ class GarageCountBridge : public EventBridge {
     _vehicleResourceContainer = co_await container.With(token);
     Recount();
   }
-  engine::Task<void> RecountSoon(engine::CancelToken token) {  // the quests are still busy with the message
+  engine::Task<void> RecountSoon(engine::CancelToken token) {  // the quests still handle a message
     co_await engine::NextFrame(token);
     _isDue = false;
     Recount();
@@ -145,8 +145,8 @@ class EventBridgeVehiclePurchase final : public GarageCountBridge {
 class EventBridgeVehicleTuning final : public GarageCountBridge {
   void SubscribeEvents() override {
     auto* shop = engine::world.FindFirst<TuningManager>();
-    if (!shop) return;                              // not in levels
-    auto changed = [this, shop](TuningType type) {  // it also tells of an element whose prize screen it only opened
+    if (!shop) return;                              // levels have no tuning shop
+    auto changed = [this, shop](TuningType type) {  // also raised for an element whose prize screen was only opened
       if (type != TuningType::None && shop->IsSelectedInstalled()) SendTuning(NameOf(type));
       Recount();
     };

@@ -44,7 +44,7 @@ void EventBridgeController::CreateBridges() {
   if (_levelManager) _bridges = CreateGameplayBridges();
   for (auto& bridge : CreateEconomyBridges()) _bridges.push_back(std::move(bridge));
   for (auto& bridge : _bridges) bridge->Initialize(*this);
-  if (_levelManager)  // regions know nothing of quests
+  if (_levelManager)  // regions don't know about quests
     _regions += RegionManager::OnVisitedRegionsTotal.Add(this, [this](int count) {
       if (_questController) _questController->SendMessage(QuestMessage(QuestMessageType::VisitedRegionsTotal, count));
     });

@@ -1,6 +1,6 @@
 #pragma once
-// Where happenings of the game become quest messages, tournament scores and analytics events. Each bridge listens to
-// one kind of happening; the controller keeps those that its scene needs.
+// Turns events of the game into quest messages, tournament scores and analytics events. Each bridge listens to one kind
+// of event; the controller keeps the bridges that its scene needs.
 #include "engine/scene/scene.h"
 
 namespace Kelto::QuestSystem {
@@ -62,7 +62,7 @@ class EventBridgeController : public engine::Component {
   engine::Connections _regions;
 };
 
-// In the order in which they are made.
+// These return the bridges in the order in which they are made.
 std::vector<std::unique_ptr<EventBridge>> CreateGameplayBridges();  // for levels
 std::vector<std::unique_ptr<EventBridge>> CreateEconomyBridges();   // for every scene
 

@@ -140,7 +140,7 @@ class EventBridgePropKnockdown final : public EventBridge {
     _subscriptions +=
         EnvironmentEvents::OnPropRecovered.Add(this, [this](BaseProp& prop) { _knockdownProps.erase(prop); });
   }
-  std::unordered_set<engine::Ref<BaseProp>> _knockdownProps;  // until they stand again
+  std::unordered_set<engine::Ref<BaseProp>> _knockdownProps;  // the props that lie on the ground
 };
 
 class EventBridgeSurviveOnDerby final : public EventBridge {
@@ -154,7 +154,8 @@ class EventBridgeSurviveOnDerby final : public EventBridge {
 
  private:
   void SubscribeEvents() override {
-    _subscriptions += EnvironmentEvents::OnDerbyArenaEntered.Add(this, [this] {  // by each of the car's colliders
+    // This event comes once for each of the car's colliders.
+    _subscriptions += EnvironmentEvents::OnDerbyArenaEntered.Add(this, [this] {
       if (std::exchange(_isInDerbyArena, true)) return;
       _totalSurvivalTime = 0;
       Count(_cts.Restart()).Detach();

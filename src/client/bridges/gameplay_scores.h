@@ -1,5 +1,5 @@
 #pragma once
-// Watches what the player does in a level and turns it into points for the clan's tournament, once a second.
+// Counts what the player does in a level, and turns it into points for the clan's tournament once a second.
 #include "app/entry_point.h"
 #include "engine/scene/scene.h"
 
@@ -12,7 +12,7 @@ class ClanTorunamentGameplaySubscriber : public engine::Component {
   void OnDestroy() override { Tell(); }
 
  private:
-  struct Source {  // a growing total, of which whole points are sent
+  struct Source {  // a growing total; its whole points are sent
     float Total = 0, Sent = 0;
     int32_t Take();
   };
