@@ -1,4 +1,4 @@
-// The economy as a whole, on the real content: the figures of docs/shop.md.
+// Tests the whole economy with the real content: the figures of docs/shop.md.
 #include "app/data_transfer.h"
 #include "economy/gacha/wheel_of_fortune.h"
 #include "economy/gift_panel.h"
@@ -35,7 +35,7 @@ int Worth() {
   return PlayerData::Money().Get() + int(GameConstants::EXCHANGE_RATE_MONEY_TO_CRYSTALS) * PlayerData::Crystals().Get();
 }
 
-// The money and crystals of a mean spin, for a player who has won all that can be won only once.
+// The value of an average spin, for a player who has already won everything that can be won only once.
 float MeanSpin() {
   auto& wheel = EconomyStage::The<WheelOfFortuneController>();
   constexpr int spins = 4000;
@@ -47,14 +47,14 @@ float MeanSpin() {
   return float(Worth() - before) / spins;
 }
 
-// A new player who follows the story and takes the nearest job. His car is put from place to place, and the clock goes
-// on by what the way there takes on the streets.
+// Plays a new player who follows the story and takes the nearest job. The test moves his car from place to place, and
+// the clock goes on by the time that the drive would take.
 class Beginner {
  public:
   int Seconds = 0, Jobs = 0, JobSeconds = 0, JobPay = 0;
   std::vector<int> Purchases;  // the minutes of the first upgrade, and of each car
 
-  // One who plays in rooms takes part in each event there, and comes in second.
+  // If `inRooms`, the player takes part in each event there, and comes in second.
   explicit Beginner(bool inRooms = false) : m_IsInRooms(inRooms) {
     m_Stage.UseShippedSettings();
     PlayerData::Money().Set(GameConstants::PLAYER_STARTING_MONEY);
@@ -106,7 +106,7 @@ class Beginner {
     engine::Loading town = engine::content.LoadScene("scenes/town");
     while (!town.Done()) world.Frame(0.02);
     for (int i = 0; i < 100 && !EntryPoint::Get<LevelManager>()->HasSelectedVehicle(); ++i) {
-      m_Stage.EndAdvert();  // it holds the town up
+      m_Stage.EndAdvert();  // an advert pauses the town
       m_Stage.Wait(0.1f);
     }
     m_Stage.Wait(1);
@@ -170,7 +170,7 @@ class Beginner {
       if (StoryStep() == "story_" + job.UniqueID()) return *ring;
       const SingleQuestConfig& first = *job.MultiQuest()->Quests()[0];
       if (first.MessageRule().ReceivingType() == QuestMessageType::MaxSpeed && first.TargetValue() > 160) {
-        if (float(first.TargetValue()) < TopSpeed()) return *ring;  // nothing pays better
+        if (float(first.TargetValue()) < TopSpeed()) return *ring;  // no other job pays better
         continue;
       }
       if (!next || WayTo(ring->Object().Position()) < WayTo(next->Object().Position())) next = ring;
@@ -188,14 +188,14 @@ class Beginner {
     REQUIRE_MESSAGE(!EconomyStage::The<MapQuestController>().CurrentStartedQuest(), job.UniqueID());
     EconomyStage::The<InterQuestPanel>().Close();
     m_Stage.Wait(0.1f);
-    Seconds += 15;  // he reads, and finds his way
+    Seconds += 15;  // time for reading and for finding the way
     ++Jobs;
     JobSeconds += Seconds - start;
     JobPay += job.GetFinalReward();
     Write(job.Name());
   }
 
-  float TopSpeed() const {            // of his fastest car, km/h
+  float TopSpeed() const {            // the top speed of his fastest car, in km/h
     constexpr float reached = 0.57f;  // of the speed at which its engine gives up
     float fastest = 0;
     for (size_t i = 0; i < std::max<size_t>(Purchases.size(), 1); ++i)
@@ -215,7 +215,7 @@ class Beginner {
       Quests().TryClaimReward(Waiting()[0], false);
       m_Stage.Wait(0.05f);
     }
-    m_Stage.TakeAll();  // also a car that he has earned meanwhile
+    m_Stage.TakeAll();  // takes all rewards, also a car that he has earned
     Write("garage: rewards of quests");
     int after = PlayerData::Money().Get() - NextPrice();
     if (Purchases.empty()) {
@@ -224,7 +224,7 @@ class Beginner {
     } else {
       m_Stage.Cars().SelectVehicleBy(m_Cars[Purchases.size()].get());
       for (int i = 0; i < 600 && m_Stage.Cars().CurrentVehicle->Id() != m_Cars[Purchases.size()]->Id; ++i)
-        m_Stage.Wait(0.1f);  // a car is made beside the game
+        m_Stage.Wait(0.1f);  // waits for the car, which is made in the background
       m_Stage.Wait(0.5f);
       m_Stage.Push(*m_Stage.Garage().PanelMain->ButtonPlay);
       m_Stage.TakeAll();
@@ -247,7 +247,7 @@ class Beginner {
 
 }  // namespace
 
-TEST_CASE("no exchange gains anything, and none counts as earned") {
+TEST_CASE("an exchange of money gains nothing, and doesn't count as earned") {
   EconomyStage stage;
   PlayerData::Money().Set(5'000'000);
   PlayerData::Crystals().Set(200'000);
@@ -256,7 +256,7 @@ TEST_CASE("no exchange gains anything, and none counts as earned") {
   for (auto* wallet : {&PlayerData::Money(), &PlayerData::Crystals()})
     listening += wallet->OnEarn.Add([&](int amount) { earned += amount; });
 
-  // As no single step gains, no round of them does.
+  // If no single exchange gains anything, no series of them does.
   for (ShopItem* item : engine::content.FindAll<ShopItem>()) {
     ShopItemPayment& payment = item->Payment();
     if (item->UniqueID().empty() || payment.PaymentType() != ShopItemPaymentType::Currency) continue;
@@ -268,7 +268,7 @@ TEST_CASE("no exchange gains anything, and none counts as earned") {
       if (reward.IsNumericReward()) reward.GiveOutReward();
     CHECK(Worth() <= before);
     if (item->UniqueID().starts_with("money_") || item->UniqueID().starts_with("crystals_")) {
-      CHECK(before - Worth() <= paid / 5);  // nor is a card much worse than the dialog beside it
+      CHECK(before - Worth() <= paid / 5);  // a card in the shop isn't much worse than the dialog
       ++exchanges;
     }
   }
@@ -290,7 +290,7 @@ TEST_CASE("an hour of adverts, gifts and the wheel pays less than half an hour o
   auto& button = stage.The<UI::ButtonAdMoney>();
   for (int advert = 0; advert < 3600 / 6; ++advert) button.GiveReward();  // five seconds each, and one between two
   stage.The<Drav::UI::GiftPanel>().Claim();
-  stage.The<PrivilegeManager>().GrantPrivilegePermanent(PrivilegeType::NoAds);  // so that the rest takes no time
+  stage.The<PrivilegeManager>().GrantPrivilegePermanent(PrivilegeType::NoAds);  // spares the adverts
   for (int i = 0; i < 10; ++i) {
     stage.The<Drav::UI::PrizePanel>().StartClaimCurrentReward();
     for (ShopItem* item : engine::content.FindAll<ShopItem>())
@@ -315,7 +315,7 @@ TEST_CASE("an hour of adverts, gifts and the wheel pays less than half an hour o
   // A player alone in his own room has the first place for a single point, and drives jobs all the time between.
   CHECK(RemoteConfig::Get("ge_reward_first_place", 0) * 3600 / round < HourOfJobs * 4 / 5);
   CHECK(RemoteConfig::Get("ge_reward_third_place", 0) * 3600 / round > HourOfJobs / 3);
-  CHECK(RemoteConfig::Get("ge_reward_other_places", 0) * 3600 / round < HourOfJobs / 20);  // for standing by
+  CHECK(RemoteConfig::Get("ge_reward_other_places", 0) * 3600 / round < HourOfJobs / 20);  // for doing nothing
 }
 
 TEST_CASE("the first hour: an upgrade after two jobs, a car after twenty minutes, and the next within the hour") {

@@ -78,7 +78,7 @@ bool ButtonAdMoney::TryShow() {
 }
 void ButtonAdMoney::GiveReward() {
   PlayerData::Money().Add(Reward, true);
-  // Without adverts it pays at a touch, so then nothing but the rest keeps it from paying without end.
+  // Without an advert the button pays at once, so only this pause limits it.
   if (!AdsManager::IsAllAdsRemoved() && !(IsFromRussia && m_IsUseTimer)) return;
   SetAsNotAvailable();
   m_TimeLastReceived = ServerClock::DeviceTime() + Interval;

@@ -1,6 +1,6 @@
 #pragma once
-// Money for watching an advert. For players of the Russian portal a short advert takes the place of the long one, and
-// then the button rests for a while. So it does for everybody who is spared the advert.
+// Pays money for watching an advert. Players of the Russian portal see a short advert instead of the long one, and then
+// the button pauses for a while. It also pauses for players who see no adverts.
 #include "engine/ui/widgets.h"
 #include "foundation/timers.h"
 #include "records/prices.h"
@@ -15,7 +15,7 @@ class ButtonAdMoney : public engine::Component {
       Interval = GameConstants::GARAGE_MONEY_AFTER_AD_INTERVAL;  // money; seconds of rest
   bool IsAvailable = true, IsFromRussia = false;
 
-  bool TryShow();  // false: it rests
+  bool TryShow();  // returns false during the pause
   void GiveReward();
   void Show();
   void Hide();

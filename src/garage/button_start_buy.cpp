@@ -26,13 +26,14 @@ void ButtonStartBuy::OnStart() {
   RebuildAsStart();
   TryRebuild();
   UniversalReward::OnGiveOutReward.Add(this, [this] {
-    if (!CanStart()) TryRebuild();  // the car may have been won
+    if (!CanStart()) TryRebuild();  // the player may have won the car
   });
   GarageEvents::OnBuyVehicle.Add(this, [this](const std::string&, int) { TryRebuild(); });
   GarageEvents::OnChangeVehicle.Add(this, [this](VehicleManagment::Vehicle*) {
     TryRebuild();
     if (!CanStart()) Button->Object().GetOrAdd<engine::ui::Meaning>().Change();
-    // Only as the car arrives: whoever closes the wheel, or buys paint, stays where he is.
+    // Opens the wheel only when the car arrives. A player who closes the wheel, or who is buying paint, stays where he
+    // is.
     const engine::Ref garage = EntryPoint::Get<UiGarageController>();
     const auto* config = engine::Ref(EntryPoint::Get<VehicleManager>())->CurrentConfig();
     if (IsQuestContent && config->UnlockType == UnlockType::WheelOfFortune && garage->PanelMain->IsOpen())

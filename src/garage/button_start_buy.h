@@ -1,5 +1,5 @@
 #pragma once
-// The big button below the car on the stand: drive it, buy it, or see where it can be won.
+// The big button below the car on the stand. The player drives the car with it, buys it, or sees where he can win it.
 #include "engine/ui/widgets.h"
 
 namespace Drav::VehicleManagment {
@@ -18,7 +18,7 @@ class ButtonStartBuy : public engine::Component {
   bool IsBuyContent = false, IsDailyRewardContent = false, IsQuestContent = false;
 
   bool CanStart() const { return !IsBuyContent && !IsDailyRewardContent && !IsQuestContent; }
-  void PressOther();  // what a press does while the car can't be driven
+  void PressOther();  // handles a press while the car can't be driven
   void TryRebuild();
   void RebuildAsStart();
   void RebuildAsBuy(const Drav::VehicleManagment::VehicleCofiguraton& config);

@@ -1,5 +1,5 @@
 #pragma once
-// Pictures of cars, taken when one is first shown. An entry of the catalogue names its own: "cars/marlin".
+// Pictures of cars. Each is taken when it is first shown. An entry of the catalogue names its own: "cars/marlin".
 
 namespace Drav::Garage {
 

@@ -1,5 +1,5 @@
 #pragma once
-// Panels that the player goes back from, such as the choice of a mode and of a level.
+// Panels with a way back, such as the choice of a mode and of a level.
 #include "engine/ui/widgets.h"
 #include "foundation/ui/base_panel.h"
 #include "foundation/ui/ui_animator.h"
@@ -8,7 +8,7 @@ namespace Drav::Garage::UI {
 
 using Drav::UI::BasePanel;
 
-class NavigationPanel : public BasePanel {  // one that the player goes back from
+class NavigationPanel : public BasePanel {  // a panel with a way back
   CLASS(NavigationPanel, BasePanel)
  public:
   void Back();

@@ -38,7 +38,7 @@ DESCRIBE(DailyRewardManager) { FIELDS(m_Data); }
 
 static constexpr int DAILY_TIME_ZONE_OFFSET = 3;  // Moscow's hours ahead of UTC
 
-// From the last claim on, the next time that it is this hour in Moscow.
+// Whether the hour of the daily change in Moscow has come since the last claim.
 bool DailyRewardManager::CanClaimReward(int64_t currentTimestamp, int64_t lastClaimTimestamp, int updateHour) {
   if (lastClaimTimestamp == 0 || lastClaimTimestamp > currentTimestamp + ServerClock::Tolerance) return true;
   constexpr int64_t hour = 3600, day = 24 * hour;
@@ -79,7 +79,7 @@ void DailyRewardManager::Initialize() {
   auto rebuild = [this] {
     if (m_Panel->IsOpen()) RebuildPanel();
   };
-  UniversalReward::OnGiveOutReward.Add(this, rebuild);  // with the car taken, its day gives money
+  UniversalReward::OnGiveOutReward.Add(this, rebuild);  // when the player owns the car, its day gives money
   PrivilegeManager::OnPrivilegesChanged.Add(this, rebuild);
 }
 
@@ -104,7 +104,7 @@ void DailyRewardManager::OnClosePanel() {
   m_ProcessUpdateOnPanelCts.Cancel();
   if (CanClaim && !std::exchange(m_OpenAndSkipPanel, true))
     GameData::Current().SetBool(GameConstants::SAVE_KEY_DAILY_OPEN_AND_SKIP_PANEL,
-                                true);  // it doesn't open by itself until that one is claimed
+                                true);  // until that reward is claimed, the panel doesn't open by itself
 }
 
 void DailyRewardManager::UpdateTextTimer() {
@@ -168,7 +168,7 @@ void DailyRewardManager::ItemClick(DailyItemButton& item) {
   CanClaim = m_IsRewardPending = m_OpenAndSkipPanel = false;
   m_LastClaimedTimestamp = ServerClock::Timestamp();
   m_LastClaimedIndex = m_CurrentRewardIndex++;
-  if (size_t(m_CurrentRewardIndex) >= m_Data->Rewards.size()) {  // round again
+  if (size_t(m_CurrentRewardIndex) >= m_Data->Rewards.size()) {  // starts again with the first reward
     m_CurrentRewardIndex = 0;
     m_LastClaimedIndex = -1;
   }

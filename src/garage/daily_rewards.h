@@ -1,6 +1,6 @@
 #pragma once
-// A reward for each day on which the player comes. They go round in a fixed order, and a missed day costs nothing. The
-// day turns at an hour of Moscow time.
+// A reward for each day on which the player comes. The rewards have a fixed order and start again after the last one. A
+// missed day costs nothing. The day changes at a fixed hour of Moscow time.
 #include "app/entry_point.h"
 #include "engine/scene/content.h"
 #include "garage/daily_reward_panel.h"
@@ -18,7 +18,7 @@ struct Reward {
   RewardType Type{};
   engine::ui::Picture Sprite;
   int32_t Value = 0;
-  engine::Ref<Drav::VehicleManagment::VehicleCofiguraton> Vehicle;  // given instead, to who doesn't have it yet
+  engine::Ref<Drav::VehicleManagment::VehicleCofiguraton> Vehicle;  // given instead if the player doesn't own it yet
 
   int GetFinalValue() const;  // more with premium
   bool GivesVehicle() const { return Vehicle && !Vehicle->IsPurchased(); }
@@ -39,7 +39,7 @@ class DailyRewardManager : public engine::Component, public IInitializable {
   bool CanClaim = false;
   void Initialize() override;
   bool IsInitialized() const override { return true; }
-  bool CanOpenPanel() const;  // by itself
+  bool CanOpenPanel() const;  // whether the panel may open by itself
   void ItemClick(DailyItemButton& item);
   static bool CanClaimReward(int64_t currentTimestamp, int64_t lastClaimTimestamp, int updateHour);
 

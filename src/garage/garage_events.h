@@ -13,11 +13,11 @@ class GarageEvents {
  public:
   using Vehicle = VehicleManagment::Vehicle;
   static inline engine::Event<Vehicle*> OnChangeVehicle;       // another car stands there
-  static inline engine::Event<Vehicle*, int> OnSelectVehicle;  // it will be driven
+  static inline engine::Event<Vehicle*, int> OnSelectVehicle;  // the player will drive it
   static inline engine::Event<const std::string&, int> OnBuyVehicle;
   static inline engine::Event<SceneMode> OnModeLoad;
   static inline engine::Event<> OnDailyRewardReceived, OnVehicleManagerInitialized, OnUserVehicleInitialized;
-  static inline engine::Event<> OnRoomLost;  // that went on while the player was here
+  static inline engine::Event<> OnRoomLost;  // the player has lost his room while he was in the garage
 
   static void SendChangeVehicle(Vehicle* vehicle) { OnChangeVehicle(vehicle); }
   static void SendSelectVehicle(Vehicle* vehicle, int index) { OnSelectVehicle(vehicle, index); }

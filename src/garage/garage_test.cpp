@@ -1,4 +1,4 @@
-// The garage as a player meets it: the whole scene, its buttons pressed where they are seen.
+// The whole garage as a player uses it: the test presses the buttons on the screen.
 #include <doctest/doctest.h>
 
 #include "app/panels/save_conflict_panel.h"
@@ -70,7 +70,7 @@ TEST_CASE("garage") {
     stage.Click(*garage.PanelMain->ButtonNextVehicle);
     stage.Wait(0.5f);
     CHECK(cars.CurrentVehicleIndex == 1);
-    CHECK(cars.SelectedVehicleIndex == 0);  // not ours: only looked at
+    CHECK(cars.SelectedVehicleIndex == 0);  // the player doesn't own it, so it is only shown
     CHECK(garage.PanelMain->ButtonStartBuy->IsBuyContent);
 
     PlayerData::Money().Set(100);
@@ -91,22 +91,22 @@ TEST_CASE("garage") {
     cars.SelectVehicleBy(0);
     stage.Wait(1);
     garage.Click(ButtonKey::Play);
-    CHECK(VehicleManager::GetSavedSelectedVehicleID() != cars.CurrentVehicle->Id());  // driven once, not chosen
+    CHECK(VehicleManager::GetSavedSelectedVehicleID() != cars.CurrentVehicle->Id());  // he only drove it
     CHECK(garage.PanelMain->ButtonStartBuy->CanStart());
   }
-  SUBCASE("whoever is faster than the next car gets what he meant, and buys nothing unseen") {
+  SUBCASE("a player who presses before the next car has appeared buys nothing that he hasn't seen") {
     GarageStage stage({}, "en", 1'000'000);
     auto& garage = stage.Garage();
     auto& cars = stage.Cars();
     const auto& main = *garage.PanelMain;
-    stage.Click(*main.ButtonVehicle);  // from now on no overlay covers the stand while a car is made
+    stage.Click(*main.ButtonVehicle);  // from now on no overlay covers the stand while a car loads
     stage.Wait(2);
     REQUIRE(Drav::VehicleManagment::VehicleResourceContainer::IsCachedProtoformVehicles);
     garage.Click(ButtonKey::Back);
     stage.Wait(1);
     auto hasPaid = [money = PlayerData::Money().Get()] { return PlayerData::Money().Get() != money; };
 
-    auto askForNext = [&, index = 1]() mutable {  // one that is sold, and that isn't still there from a moment ago
+    auto askForNext = [&, index = 1]() mutable {  // the next car that is for sale and isn't still there from before
       while (!cars.IsChanging()) {
         REQUIRE(size_t(++index) < cars.VehicleConfigs.size());
         if (cars.VehicleConfigs[size_t(index)]->UnlockType == Drav::VehicleManagment::UnlockType::Purchasable)
@@ -116,7 +116,7 @@ TEST_CASE("garage") {
 
     askForNext();
     CHECK(cars.CurrentVehicle);
-    for (int i = 0; i < 2; ++i) {  // the button still spoke of the car before: "Play", then a price
+    for (int i = 0; i < 2; ++i) {  // the button still belonged to the car before: "Play", then a price
       stage.Click(*main.ButtonPlay);
       stage.Wait(0.5f);
       CHECK(main.IsOpen());
@@ -126,7 +126,7 @@ TEST_CASE("garage") {
     const std::function<void()> ways[] = {[&] { stage.Click(*main.ButtonPlay); }, [&] { stage.Press(Key::Return); }};
     for (auto& press : ways) {
       while (cars.IsChanging()) engine::world.Frame(0);
-      press();  // the price has only just come
+      press();  // the price has only just appeared
       CHECK_FALSE(hasPaid());
       stage.Wait(1);
       askForNext();
@@ -192,7 +192,7 @@ TEST_CASE("garage") {
         }
       }
   }
-  SUBCASE("whoever changes a car that he hasn't bought is told so") {
+  SUBCASE("a player who changes a car that he hasn't bought is told so") {
     GarageStage stage(ui::TestScreen::SmallPhone(), "ru");
     auto& main = *stage.Garage().PanelMain;
     for (int car : {0, 1}) {
@@ -300,12 +300,12 @@ TEST_CASE("garage") {
     Camera& camera = *Camera::Main();
     float before = view.LookAngle();
     stage.Wait(0.5f);
-    CHECK(view.LookAngle() != before);  // by itself, until it is touched
+    CHECK(view.LookAngle() != before);  // the camera turns by itself until the player touches it
     stage.Drag({300, 500}, {700, 500}, 40);
     before = view.LookAngle();
     stage.Wait(0.5f);
     CHECK(view.LookAngle() == before);
-    for (int pull : {-600, 900}) {  // never below the floor, nor over the top
+    for (int pull : {-600, 900}) {  // the camera stays above the floor and doesn't turn over the top
       for (int i = 0; i < 4; ++i) stage.Drag({300, pull < 0 ? 700.f : 50.f}, {300, pull < 0 ? 100.f : 650.f}, 60);
       stage.Wait(0.5f);
       CHECK(camera.Object().Position().y > 0.2f);
@@ -314,11 +314,11 @@ TEST_CASE("garage") {
     float far = view.Distance();
     stage.Wheel(GarageStage::MiddleOf(*stage.Garage().PanelMain->ButtonStartBuy), 3);
     stage.Wait(3);
-    CHECK(view.Distance() == far);  // over a panel it is the panel's
+    CHECK(view.Distance() == far);  // over a panel, the wheel scrolls the panel
     stage.Wheel({300, 300}, 3);
     stage.Wait(3);
     CHECK(view.Distance() < far);
-    // A wall stops it, what can move does not.
+    // A wall stops the camera, a movable thing doesn't.
     auto& wall = world.Create("wall");
     wall.SetPosition({0, 2, -3});
     wall.Add<BoxCollider>([](BoxCollider& box) { box.Size = {10, 10, 0.2f}; });
@@ -338,7 +338,7 @@ TEST_CASE("garage") {
       stage.Wait(0.5f);
       REQUIRE(cars.TryBuyCurrentVehicle({}));
       CHECK_FALSE(cars.TryBuyCurrentVehicle([] { FAIL("it is ours"); }));
-      cars.Next();  // looked at, not chosen
+      cars.Next();  // shown, but not chosen
       stage.Wait(0.5f);
       money = PlayerData::Money().Get();
       id = cars.VehicleIds[2];
@@ -381,7 +381,7 @@ TEST_CASE("garage") {
     CHECK(PlayerData::Money().Get() == 12999);
     PlayerData::Money().Set(39000);
     buy();
-    for (int i = 0; i < 4; ++i) {  // and on, thrice a second
+    for (int i = 0; i < 4; ++i) {  // goes on, three times a second
       stage.Wait(0.33f);
       stage.Click(*panel.ButtonUse);
     }
@@ -393,7 +393,7 @@ TEST_CASE("garage") {
     stage.Look("upgrades-max");
     stage.Click(*panel.Content->All()[2]->Get<ui::Button>());
     CHECK_FALSE(panel.ButtonUse->IsMain());
-    PlayerData::Money().Set(50000);  // as from the shop
+    PlayerData::Money().Set(50000);  // the player comes back from the shop with money
     CHECK(panel.ButtonUse->IsMain());
     stage.Press(Key::Escape);
     CHECK(stage.Garage().OpenedOnlyMainPanel());
@@ -508,16 +508,16 @@ TEST_CASE("garage") {
     auto& daily = *world.FindFirst<DailyRewardManager>();
     auto& panel = *world.FindFirst<DailyRewards::DailyRewardPanel>();
     CHECK(stage.Garage().PanelMain->DailyRewardNotification->ActiveSelf());
-    CHECK_FALSE(daily.CanOpenPanel());  // nobody has driven yet
+    CHECK_FALSE(daily.CanOpenPanel());  // the player hasn't driven yet
     stage.Click(*stage.Garage().PanelMain->ButtonDailyReward);
     stage.Wait(1);
     stage.Look("daily");
     for (int day = 0; day < 8; ++day) {
       auto &today = *panel.DailyItemButton[size_t(day % 7)], &tomorrow = *panel.DailyItemButton[size_t(day + 1) % 7];
       CHECK(panel.DailyItemGlow->Object().Parent() == &today.Object());
-      daily.ItemClick(tomorrow);  // neither out of turn
+      daily.ItemClick(tomorrow);  // a day can't be claimed out of turn
       stage.Click(*today.Object().GetInChildren<ui::Button>());
-      daily.ItemClick(tomorrow);  // nor before its day
+      daily.ItemClick(tomorrow);  // nor before it comes
       stage.Wait(0.2f);
       REQUIRE(world.FindFirst<Drav::UI::Common::Rewards::UniversalRewardPanel>()->IsBusy);
       if (day == 6) stage.Look("reward");
@@ -534,7 +534,7 @@ TEST_CASE("garage") {
       now += 30 * hour;
       stage.Wait(0.7f);
       CHECK(daily.CanClaim);
-      CHECK_FALSE(panel.ButtonCloseHint->Object().Active());  // a slip of the finger doesn't skip the reward
+      CHECK_FALSE(panel.ButtonCloseHint->Object().Active());  // a click beside the board doesn't skip the reward
     }
     CHECK(PlayerData::Money().Get() == 20000 + 1000 + 1500 + 2000 + 1000);
     CHECK(PlayerData::Crystals().Get() == 300);

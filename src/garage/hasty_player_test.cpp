@@ -1,4 +1,4 @@
-// Nobody may lose in the garage what he hasn't read, however hastily he presses.
+// A player who presses buttons too fast to read them must not lose anything in the garage.
 #include "client/hasty_player.h"
 
 #include "garage/livery/editor_livery_painter_ui.h"
@@ -7,7 +7,7 @@
 
 namespace Drav {
 
-TEST_CASE("who presses everything in the garage twice loses nothing that stood on no button") {
+TEST_CASE("a player who presses every button in the garage twice pays only the prices on them") {
   using engine::ui::TestScreen;
   for (const TestScreen& screen : {TestScreen::Desktop(), TestScreen{667, 375, true}}) {
     EconomyStage stage(screen);
@@ -21,20 +21,20 @@ TEST_CASE("who presses everything in the garage twice loses nothing that stood o
     player.Return = [&] {
       stage.EndAdvert(false);
       for (; UniversalReward::IsActive(); player.Wait(0.1f)) UniversalReward::Panel()->Use();
-      // He tried stickers on, and would be asked whether he drops them.
+      // Closes the livery editor, which would ask whether he wants to lose his stickers.
       if (auto* editor = engine::world.FindFirst<Kelto::LiveryCreatorSystem::EditorLiveryPainterUI>()) editor->Close();
       const auto* garage = stage.Garage().Get<engine::ui::KeyArea>();
       for (int i = 0; i < 40 && engine::ui::events.Owner() != garage; ++i) {
-        stage.Press(engine::Key::Escape);  // a wheel that turns stays a while
+        stage.Press(engine::Key::Escape);  // Escape doesn't close the wheel while it turns
         player.Wait(0.3f);
       }
       REQUIRE(engine::ui::events.Owner() == garage);
-      PlayerData::Money().Set(400'000);  // whatever he has bought
+      PlayerData::Money().Set(400'000);  // gives him the money back that he has spent
       PlayerData::Crystals().Set(3000);
       PlayerData::Cards().Set(300);
     };
     player.Keeps = [] { return PlayerData::GetNickName(); };
-    // These lead out of here.
+    // These buttons leave the garage.
     player.Spares = [](const engine::ui::Button& button) {
       return button.Object().Name == "buttonSignIn" || button.Object().GetInParents<Garage::UI::ModeSelectPanel>();
     };

@@ -47,7 +47,7 @@ void CommunityPanel::InitializeLinks() {
     return;
   int position = 0;
   for (const std::string& link : links) {
-    // The link comes from outside: nothing but a web address is ever opened.
+    // The link comes from the remote settings, so the game opens it only if it is a web address.
     if (!link.starts_with("https://") && !link.starts_with("http://")) continue;
     std::string platform = Utility::GetPlatformFromUrl(link);
     if (platform != Utility::PLATFORM_NAME_DISCORD && platform != Utility::PLATFORM_NAME_TELEGRAM) continue;

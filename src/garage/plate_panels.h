@@ -31,7 +31,8 @@ class VehiclePlatesPanel : public BasePanel {
   engine::Ref<TrafficPolicePlate> m_TrafficPolicePlate;
 };
 
-// Beside whatever changes the car on the stand. The player may change a car before he owns it, but should know it.
+// Shown in panels that change the car on the stand. The player may change a car that he doesn't own, but he should know
+// it.
 class NotYoursPlate : public engine::Component {
   CLASS(NotYoursPlate, engine::Component)
  private:

@@ -1,6 +1,6 @@
 #pragma once
-// How far the player has come with the two offers that pay once: joining the game's channel, and putting the game on
-// the home screen. Their panels show the steps and pay; this only remembers.
+// The player's progress in the two offers that pay once: joining the game's channel, and putting the game on the home
+// screen. Their panels show the steps and pay; this class only saves the state.
 #include "app/entry_point.h"
 
 namespace Drav::Garage {

@@ -1,6 +1,7 @@
 #pragma once
-// A new decal is pending at first: drawn, but neither paid for nor kept. This is what it takes to keep such decals, the
-// button that says so, and the way to the screen where what is missing can be had.
+// A new decal is pending at first: it is drawn, but neither paid for nor saved. This file has the price and the
+// conditions for keeping such decals, the button that shows them, and the way to the screen where the player gets what
+// is missing.
 #include "customisation/livery/livery_painter_manager.h"
 #include "engine/ui/widgets.h"
 #include "foundation/text_helper.h"
@@ -63,10 +64,10 @@ class PainerSlotsPanelButtonAction : public engine::Component {  // on a button
 
 class InstallationBlockerPanelOpener {
  public:
-  engine::Event<> OnNeedUpdateDisplayedDecals;  // one of those screens closed over the open view
+  engine::Event<> OnNeedUpdateDisplayedDecals;  // one of those screens has closed, and the editor is visible again
 
   void Init(Drav::UI::BasePanel& view);
-  void TryOpenPanel(InstallationBlocker blocker) const;  // for several at once there is no one screen
+  void TryOpenPanel(InstallationBlocker blocker) const;  // several blockers have no common screen
 
  private:
   engine::Ref<Drav::Garage::UI::UiGarageController> _garage;

@@ -34,7 +34,7 @@ void PainterSlotsPanelBase::Open() {
   if (IsOpen()) return;
   Object().SetActive(true);
   _whileOpen += _editorPainter->OnRemoveDecalWithIndex.Add(this, &PainterSlotsPanelBase::OnRemoveDecal);
-  for (auto* currency : {&PlayerData::Money(), &PlayerData::Crystals()})  // he may get what he lacked
+  for (auto* currency : {&PlayerData::Money(), &PlayerData::Crystals()})  // the player may get the missing money
     _whileOpen += currency->OnAdd.Add(this, [this](int) { UpdateButtonAction(); });
   UpdateButtonAction();
   DisplayDecals();
@@ -161,7 +161,8 @@ bool PainterDecalShopPanel::IsSlotSelected(const PainterSlotUIBase& slot) const 
   return _selectedDecalConfig && slot.DecalID() == _selectedDecalConfig->UniqueID();
 }
 
-// The player can't aim: where the middle is a window, a grille or an open cabin, the paint next to it will do.
+// Finds paint near the middle of the screen, because the player can't aim there: the middle may be a window, a grille
+// or an open cabin.
 HitUV PainterDecalShopPanel::FindPaintInTheMiddle() const {
   constexpr int tries = 200;
   constexpr float goldenAngle = 2.39996f;  // a spiral that leaves no gaps
@@ -175,7 +176,7 @@ HitUV PainterDecalShopPanel::FindPaintInTheMiddle() const {
     HitUV hit =
         _editorPainter->Ghost().HitUVPosition(screen / 2 + engine::Vec2{std::sin(angle), std::cos(angle)} * away);
     if (hit && Dot(hit.HitLocalNormal, sight) < -0.5f) return hit;
-    if (!found) found = hit;  // seen at a slant: only if there is nothing better
+    if (!found) found = hit;  // a surface at a slant is only used if there is nothing better
   }
   return found;
 }

@@ -26,7 +26,7 @@ class PainterSlotsPanelBase : public engine::Component {
   void DuplicateSelectedDecal();
   InstallationData GetInstallationData() const;
   bool HasInstallationCandidates() const { return !_installationCandidates.empty(); }
-  bool IsUnpaidOnePlaced() const;  // he has put work into it
+  bool IsUnpaidOnePlaced() const;  // true if the player has worked on an unpaid decal
   bool TryInstallCandidates();
   bool IsInstallationCandidate(int globalIndex) const;
 
@@ -39,7 +39,7 @@ class PainterSlotsPanelBase : public engine::Component {
 
   template <class Slot, class F> void FillSlots(int count, F display);
   void UpdateSelectedSlot() { _slotsParent->Refresh(); }
-  void AddInstallationCandidate(const DecalData& decal);  // the one that the painter has just added
+  void AddInstallationCandidate(const DecalData& decal);  // adds the decal that the painter has just placed
   void ClearInstallationCandidates();
   void TellNoRoom() const;
 
@@ -60,13 +60,15 @@ class PainterSlotsPanelBase : public engine::Component {
   engine::Connections _whileOpen;
 };
 
-// Picking an entry tries it on the car, in the middle of the screen, in place of what was tried before.
+// The catalogue. When the player picks a decal, it appears on the car in the middle of the screen, and replaces the one
+// that he tried before.
 class PainterDecalShopPanel : public PainterSlotsPanelBase {
   CLASS(PainterDecalShopPanel, PainterSlotsPanelBase)
  public:
   void Close() override;
   void DisplayDecals() override;
-  // Currencies take turns in the shares that they have; then what is bought, won, of gangs, and for achievements.
+  // Sorts the catalogue: first decals for money and for crystals, mixed in proportion to their numbers; then those that
+  // are bought, won, from gangs, and for achievements.
   std::vector<const LiveryDecalConfig*> SortDecalConfigs(const ListLiveryDecalConfigs& configs) const;
 
  private:

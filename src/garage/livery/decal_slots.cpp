@@ -76,7 +76,7 @@ void PainterDecalShopSlotUI::Display(int index, const LiveryDecalConfig& config)
 void PainterDecalLayerSlotUI::Display(int index, const DecalData& decal) {
   const LiveryDecalConfig* config = SceneManager().TryGetDecalConfig(decal.decalID);
   if (!config) engine::LogError("Decal not Found!!! ID: {}", decal.decalID);
-  _index = index;  // also then: the row was another decal's before, which a click must not select
+  _index = index;  // always set, because the row may have shown another decal before, which a click must not select
   _decal = decal;
   _imageDecal->DisplayDecal(config);
 }

@@ -11,7 +11,7 @@ class EditorLiveryPainterToolsUI : public engine::Component {  // on the panel t
   CLASS(EditorLiveryPainterToolsUI, engine::Component)
  public:
   void Init(EditorLiveryPainterUI& view);
-  // Without the colour while the picker is its source: its knobs would jump under the finger.
+  // Set `syncColor` to false while the player uses the colour picker, because its knobs would jump under his finger.
   void SyncToolsWithSelectedDecal(bool syncColor);
   void AutoSetColorPickerControlsActive();
   void Show() { Object().SetActive(true); }
@@ -32,8 +32,8 @@ class DecalManipulatorDragUI : public engine::Component, public engine::ui::IPoi
   bool OnPointer(const engine::ui::PointerEvent& event) override;
 };
 
-// The handle over the selected decal. Its second grip turns it when dragged around the middle, and scales it when
-// dragged to or from there.
+// The handle over the selected decal. The player drags its second grip around the middle to turn the decal, and away
+// from the middle or towards it to scale.
 class DecalManipulatorUI : public engine::Component {
   CLASS(DecalManipulatorUI, engine::Component)
  public:
@@ -57,7 +57,8 @@ class DecalManipulatorUI : public engine::Component {
   engine::Ref<EditorLiveryPainter> _editorPainter;
   std::optional<engine::Vec2> _virtualPosition;  // of the last drag event, in pixels
   engine::Vec2 _smoothedDirection;               // around, outward
-  bool _isPinched = false;                       // a second finger has come, so the first one no longer moves the decal
+  // True while the player uses a second finger: the first one doesn't move the decal then.
+  bool _isPinched = false;
 };
 
 class EditorLiveryPainterUI : public Drav::VehicleManagment::Tuning::UI::TuningScreen, public Drav::IInitializable {
@@ -68,11 +69,11 @@ class EditorLiveryPainterUI : public Drav::VehicleManagment::Tuning::UI::TuningS
 
   using BasePanel::Open;
   BasePanel& Open() override;
-  void Close() override;  // also lets go of the car
+  void Close() override;  // also releases the car
   void Ask(const char* term, std::function<void()> yes);
-  void AskIfPlaced(const char* term, std::function<void()> then);  // only where work on an unpaid sticker is lost
+  void AskIfPlaced(const char* term, std::function<void()> then);  // asks if unpaid work would be lost
   void RemoveSelectedDecal();
-  void AskToLeave(std::function<void()> then);  // asks while a sticker is only tried on
+  void AskToLeave(std::function<void()> then);  // asks if an unpaid sticker is on the car
   void Leave() {
     AskToLeave([this] { Close(); });
   }

@@ -1,4 +1,4 @@
-// The livery editor as a player meets it.
+// The livery editor as a player uses it.
 #include <doctest/doctest.h>
 
 #include "app/panels/dialog_message.h"
@@ -99,7 +99,8 @@ TEST_CASE("two fingers on the chosen sticker size and turn it, and leave it wher
     CHECK(DeltaAngle(before.rotation, stage.Selected().rotation) == Approx(20).epsilon(0.1));
     CHECK(Distance(stage.MiddleOf(stage.Part("dragPosition")), middle) < 1);
 
-    // Over a window that covers the editor they are that window's, and afterwards they go on from where they are.
+    // While another window covers the editor, the fingers belong to that. Afterwards they continue from their present
+    // places.
     const DecalData shaped = stage.Selected();
     stage.Garage().ShopMainPanel->Open();
     for (int step = 1; step <= 10; ++step) put(TouchPhase::Moved, 80 + 5 * float(step), 20 + 2 * float(step));
@@ -178,7 +179,7 @@ TEST_CASE("decals are placed, shaped, paid for and kept") {
     stage.Press("buttonDelete");
     stage.Answer(true);
     CHECK(stage.Painter->GetDecalsCount() == 1);
-    CHECK_THROWS(stage.Part("buttonDelete"));  // no other one took its place
+    CHECK_THROWS(stage.Part("buttonDelete"));  // no other decal was selected in its place
     stage.GarageStage::Press(Key::Escape);
     CHECK(stage.Saved().size() == 1);
     CHECK(stage.Cars().CurrentVehicle->Tuning->Data.Decals == stage.Saved());
@@ -188,7 +189,7 @@ TEST_CASE("decals are placed, shaped, paid for and kept") {
   }
 }
 
-TEST_CASE("of two unpaid copies the first is deleted: the second is still the one to pay for") {
+TEST_CASE("when the first of two unpaid copies is deleted, the player still has to pay for the second") {
   EditorStage stage;
   for (int id : {s_Star, s_Arrow}) stage.Pick(id), stage.Press("buy");
   stage.Press("buttonOpenLayers");
@@ -202,7 +203,7 @@ TEST_CASE("of two unpaid copies the first is deleted: the second is still the on
   CHECK(stage.Painter->GetDecals() == stage.Saved());
 }
 
-TEST_CASE("what keeps a decal from being installed, and where the button leads then") {
+TEST_CASE("the button shows why a decal can't be installed, and leads to the screen that helps") {
   using enum InstallationBlocker;
   EditorStage stage;
   LiveryPainterManager& manager = stage.View->Manager();
@@ -268,7 +269,7 @@ TEST_CASE("the catalogue's order: the two currencies by price in their shares, w
   CHECK(ids == std::vector{1, 71, 40, 77, 125, 126, 124, 127});
 }
 
-TEST_CASE("work on a sticker that isn't paid for is only lost by who says so") {
+TEST_CASE("a player loses work on an unpaid sticker only after he has agreed") {
   EditorStage stage;
   stage.Pick(s_Star);
   stage.Press("buttonOpenLayers");
@@ -290,7 +291,7 @@ TEST_CASE("work on a sticker that isn't paid for is only lost by who says so") {
 
   stage.Pick(s_Star);  // it may lie as he wants it
   auto& chat = *content.New("chat/garage")->GetInChildren<Drav::Chat::ChatSceneController>();
-  auto hasGone = [] { return Drav::Toast::Instance().View() != nullptr; };  // to a friend who is in no room
+  auto hasGone = [] { return Drav::Toast::Instance().View() != nullptr; };  // joins a friend who is in no room
   for (bool yes : {false, true}) {
     stage.Wait(0.6f);
     chat.JoinToUser({});
@@ -300,7 +301,7 @@ TEST_CASE("work on a sticker that isn't paid for is only lost by who says so") {
   }
 }
 
-TEST_CASE("who leaves while a sticker is only tried on is asked first, and may answer by key") {
+TEST_CASE("a player who leaves with an unpaid sticker on the car is asked first, and may answer by key") {
   EditorStage stage;
   stage.Pick(1);
   auto leave = [&](Key answer) {
@@ -344,7 +345,7 @@ TEST_CASE("every car takes a decal from every side, and carries the plates that 
   } while (stage.Cars().CurrentVehicle->Id() != first);
 }
 
-TEST_CASE("the colour picker tells what the player picks, not what it is told, and keeps its hue for greys") {
+TEST_CASE("the colour picker reports only the player's changes, and keeps its hue for greys") {
   ui::Stage stage;
   auto* picker = stage.New("livery/color_picker")->Get<ColorPicker>();
   auto sliders = picker->Object().GetAllInChildren<ui::Slider>();

@@ -58,16 +58,16 @@ void LobbyController::Initialize() {
     Net().Client->IsQueueRunning = false;  // commands wait while the level loads
     SetupLocalChat(room);
     if (m_StaysInRoom) return;
-    DataTransfer::ReturnsByDoor();  // that was in another one
+    DataTransfer::ReturnsByDoor();  // the visit to the workshop belonged to another room
     StartLoadingLevel(room);
   });
-  if (!IsInGameplay) {  // what befalls him in the workshop
+  if (!IsInGameplay) {  // for events of the room while the player is in the workshop
     Net().ClientEvents.OnRemovedFromRoom.Add(this, &LobbyController::LoseRoomInBackground);
     auto pay = [this] { Multiplayer::Client::GameEvents::EventManager::PayRewards(Net(), true); };
     Net().ClientGameEvents.OnRewardReceived.Add(this, pay);
-    pay();  // what came while the workshop loaded
+    pay();  // pays rewards that came while the workshop loaded
     const ClientState state = Net().Client ? Net().Client->ClientState : ClientState::Disconnected;
-    // The chat may have been met anew since, and friends look there for where he is.
+    // The chat may have reconnected since, and tells friends where the player is. So it must get his place again.
     if (state == ClientState::JoinedOnRoom) SetupLocalChat(*Net().Client->CurrentRoom);
     const bool cameFromRoom = DataTransfer::CurrentCarRepairShopData().sceneMode == SceneMode::Multiplayer;
     if (state == ClientState::JoinedOnLobby && cameFromRoom) LoseRoomInBackground();
@@ -88,7 +88,7 @@ Task<bool> LobbyController::ConnectAndJoin() {
   co_return joined;
 }
 
-// The chat names the lobby, and its login is the player's identity there. Who has no chat plays all the same.
+// Waits for the chat's login, which gives the player's identity in the lobby. He can also play without a chat.
 Task<void> LobbyController::ChatLogin() {
   double end = engine::loop.Time.Real + CHAT_TIMEOUT;
   co_await engine::Until([end] {
@@ -176,14 +176,15 @@ Task<void> LobbyController::GiveUpEntering() {
   if (!IsEntering()) co_return;
   m_Entering.Cancel();
   const ClientState state = Net().Client ? Net().Client->ClientState : ClientState::Disconnected;
-  // A request that is on its way can't be called back, but the server keeps nobody whose connection has ended.
+  // A request that was sent can't be taken back. So the client disconnects, and the server then removes the player.
   if (state == ClientState::CreatingRoom || state == ClientState::JoiningOnRoom)
     Net().Disconect(DisconnectCause::UnknownClientError);
   else if (state == ClientState::JoinedOnRoom && Net().Client->Joined.Code == ResponseCode::None)
     co_await StayInRoom(Net().Client->CurrentRoom->Id);
 }
 
-// The server may have moved him already. Then he asks for his own room again, where his car is put anew.
+// Brings the player back to his own room. The server may have moved him to the other one already; then he enters his
+// own again, and his car is placed anew.
 Task<void> LobbyController::StayInRoom(std::string roomId) {
   m_StaysInRoom = true;
   const bool wasMoved = (co_await m_Answer).IsOk;
@@ -195,7 +196,7 @@ Task<void> LobbyController::StayInRoom(std::string roomId) {
   if (wasMoved && IsInGameplay) StartLoadingLevel(*Net().Client->CurrentRoom);
 }
 
-// A player in a room has its chat, too, as soon as the chat is there.
+// Enters the chat of the player's room, as soon as there is a chat.
 void LobbyController::SetupLocalChat(const RoomClientView& room) {
   if (!ChatClient::IsInitialized) return;
   if (auto* chat = ChatClient::TryGetModule<TesselChat::ChatModule>())
@@ -205,8 +206,8 @@ void LobbyController::SetupLocalChat(const RoomClientView& room) {
 
 void LobbyController::StartLoadingLevel(const RoomClientView& room) { StartLoadingLevel(LevelOf(room)); }
 void LobbyController::StartLoadingLevel(const std::string& levelId) {
-  GameData::Flush();                        // the others see his car as he was just changing it
-  DataTransfer::SetIsCarRepairShop(false);  // a visit ends, whichever room he goes to
+  GameData::Flush();                        // the other players must see his latest changes to the car
+  DataTransfer::SetIsCarRepairShop(false);  // ends a visit to the workshop, also if he goes to another room
   m_StartingTimestamp = Utility::GetCurrentTimestamp() + TIME_TO_LOAD;
   TryLoadLevel(levelId);
 }
@@ -225,12 +226,12 @@ void LobbyController::TryLoadLevel(const std::string& levelId) {
     NetworkLogger::LogError("[LobbyController] Cant load level: {}, data is null", levelId);
     return LeaveRoomWithoutLevel();
   }
-  if (Loader::Instance().IsLoading()) return Net().AbandonRoom();  // the player is on his way elsewhere
+  if (Loader::Instance().IsLoading()) return Net().AbandonRoom();  // the player is going somewhere else
   Loader::LoadScene(*level, engine::Translate("key_multiplayer_game"), SceneMode::Multiplayer, false, true);
   if (!Loader::Instance().IsLoading()) LeaveRoomWithoutLevel();
 }
 
-// The room plays somewhere that this client doesn't know: back to the others.
+// This client doesn't have the room's level, so the player goes back to the lobby.
 void LobbyController::LeaveRoomWithoutLevel() {
   Toast::Show(engine::Translate("key_content_loading_error"), 2);
   Net().AbandonRoom();
@@ -248,7 +249,8 @@ void LobbyController::ReturnAndLoadCurrentRoom() {
     engine::LogWarning("[ReturnAndLoadCurrentRoom] Can't restore game because uiGarageController is null");
 }
 
-// The host has removed him while he is in the workshop. On the way into the level, the loader tells him.
+// The host has removed the player while he was in the workshop. If he is already on the way back to the level, the
+// loader tells him.
 void LobbyController::LoseRoomInBackground() {
   if (DataTransfer::CurrentMode() != SceneMode::Multiplayer)
     Multiplayer::Client::Gameplay::Room::LevelRoomManager::TellOfKick();

@@ -25,18 +25,19 @@ class LobbyController : public engine::Component, public IInitializable, public 
   bool IsConnected() const { return Net().IsConnected(); }
   bool InLobby() const { return Net().Client && Net().Client->InLobby(); }
 
-  // Asks for the rooms again when the player is in the lobby already. A call while another one is under way shares it.
+  // Connects, enters the lobby and gets the list of rooms. A second call while one is running waits for the same
+  // result.
   engine::Task<bool> ConnectAndJoinLobbyIfNeed() override;
   engine::Task<bool> ConnectedToServerAsync();
   engine::Task<bool> JoinLobbyAsync();
   engine::Task<bool> LeaveLobbyAsync();
 
-  // Ok: the player is in the room, and its level loads. One request at a time: another one meanwhile is refused.
+  // Ok: the player is in the room, and its level loads. While one request runs, others are refused.
   engine::Task<bool> CreateAndJoinNewRoomAsync(std::string name, int maxPlayers, std::string levelId);
   engine::Task<Multiplayer::ServerResponse> JoinRoomAsync(RoomInfo room) override;
   bool IsEntering() const { return m_Entering.Active(); }
-  // The player has gone elsewhere: he isn't pulled in, nor kept by the server. Who has a room is in that one
-  // afterwards.
+  // The player has changed his mind: he doesn't enter the new room, and the server doesn't keep him there. If he was in
+  // a room before, he is in that one afterwards.
   engine::Task<void> GiveUpEntering() override;
 
   void ReturnAndLoadCurrentRoom();  // after a visit to the garage that kept the room
@@ -56,13 +57,14 @@ class LobbyController : public engine::Component, public IInitializable, public 
   void LeaveRoomWithoutLevel();
   static void SetupLocalChat(const Multiplayer::Client::RoomClientView& room);
   void LoseRoomInBackground();
-  static void EndVisit();  // his room is lost
+  static void EndVisit();  // the player has lost his room
 
   bool m_IsInitialized = false;
   engine::Task<bool> m_Joining;
   engine::CancelSource m_Entering;
-  engine::Task<Multiplayer::ServerResponse> m_Answer;  // of the room that he asked for last
-  bool m_StaysInRoom = false;                          // whatever that says
+  engine::Task<Multiplayer::ServerResponse> m_Answer;  // the server's answer about the last room that he asked for
+  // True: the player has given up joining, so he stays in his own room, also if the server lets him into the other one.
+  bool m_StaysInRoom = false;
   int64_t m_StartingTimestamp = 0, m_BackgroundTime = 0;
   static inline Drav::VehicleManagment::VehicleTuningData
       _cachedTuningData;  // of the garage, for controllers in levels

@@ -248,7 +248,7 @@ void LobbyCreateRoomPanel::Init(LobbyRoomManager& roomManager) {
       if (!cancelled) TakeNicknameOnceReleased().Detach();
     });
   PlayerData::OnNickNameChanged.Add(this, [this](const std::string&) {
-    if (m_NicknameInputField->Value() == m_ShownNickname) ShowNickname();  // else he is typing another one
+    if (m_NicknameInputField->Value() == m_ShownNickname) ShowNickname();  // unless he is typing another name
   });
 }
 
@@ -280,7 +280,7 @@ bool LobbyCreateRoomPanel::CheckErrorNickname(const std::string& newNickname) {
   if (!engine::IsBlank(newNickname) &&
       Refused(engine::UnitCount(newNickname) < GameConstants::PLAYER_NICKNAME_MIN_LENGTH,
               "key_toast_nickname_too_short"))
-    return true;  // and stays, so that the player can go on typing
+    return true;  // the panel stays open, so that the player can correct the name
   bool refused = Refused(engine::IsBlank(newNickname), "key_toast_empty_nickname") ||
                  Refused(CleanSpeak::CleanSpeakFilter::IsContainsBadWord(newNickname), "key_toast_nickname_bad_word");
   if (refused) ShowNickname();
@@ -298,7 +298,8 @@ Task<bool> LobbyCreateRoomPanel::TakeTypedNickname() {
   co_return !Running() || name == PlayerData::GetNickName() || co_await TrySetNicknameAsync(name);
 }
 
-// A press anywhere else ends typing. One on "Back" closes the panel, and then half a name is nobody's name.
+// Takes the typed name once the player has released the button. If he has pressed "Back", the panel is closed by then,
+// and the unfinished name is dropped.
 Task<void> LobbyCreateRoomPanel::TakeNicknameOnceReleased() {
   co_await engine::Until([] { return !engine::input.ButtonHeld(0) && engine::input.Touches().empty(); }, LifeToken());
   co_await engine::NextFrame(LifeToken());

@@ -56,7 +56,7 @@ class LobbyRoomListPanel : public BasePanel {
   std::vector<RoomInfo> m_LastReceivedRoomList;
 };
 
-// How many may play: alone, 2, 3, ..., 10, and round again.
+// Chooses the number of players: alone, 2, 3, ..., 10, and then alone again.
 class LobbyStepperMaxPlayers : public engine::Component {
   CLASS(LobbyStepperMaxPlayers, engine::Component)
  public:
@@ -111,7 +111,7 @@ class LobbyCreateRoomPanel : public BasePanel {
   void CheckPlayerNickName();  // replaces one that isn't allowed
   void TrySetNickname(const std::string& newNickname) { TrySetNicknameAsync(newNickname).Detach(); }
   engine::Task<bool> TrySetNicknameAsync(std::string newNickname);  // false: it is refused
-  // A player who goes into a room has said what he wants to be called, also without Enter.
+  // Takes the name that the player has typed, also if he enters a room without pressing Enter.
   engine::Task<bool> TakeTypedNickname();
 
  protected:
@@ -126,7 +126,7 @@ class LobbyCreateRoomPanel : public BasePanel {
   engine::Ref<LobbySingleGameLoader> _singleGameLoader;
   engine::Ref<engine::ui::Button> m_CreateButton;
   engine::Task<bool> m_Naming;
-  std::string m_ShownNickname;  // what stands in its field as long as he types nothing else
+  std::string m_ShownNickname;  // the text of the field as long as the player hasn't changed it
   engine::Ref<LobbyRoomManager> m_RoomManager;
 };
 
@@ -142,7 +142,7 @@ class LobbyMainPanel : public UI::NavigationPanel, public UI::IGarageLobby {
   BasePanel& Open() override;
   void Close() override { CloseAll(); }
   void CloseAll() override;
-  void StartWait();  // for the connection, behind which the rooms appear
+  void StartWait();  // shows that the game is connecting; the rooms are hidden meanwhile
 
   void OpenRooms() override { Open(); }
   bool IsRoomListOpen() const override { return IsOpen(); }

@@ -126,14 +126,14 @@ Task<void> LobbyRoomManager::PlayQuickly(bool isShowAd, engine::CancelToken toke
   std::erase_if(rooms, [](const RoomInfo& room) { return room.PlayerCount >= room.MaxPlayers; });
   std::ranges::stable_sort(rooms, std::greater(), &RoomInfo::PlayerCount);
   std::string removed;
-  for (const RoomInfo& room : rooms) {  // one may just have filled up, or its host has removed the player
+  for (const RoomInfo& room : rooms) {  // a room may have become full, or its host may have removed the player
     const auto answer = co_await m_LobbyController->JoinRoomAsync(room);
     if (answer.Code == ResponseCode::PlayerIsBarred)
       removed = engine::ui::Escaped(room.Name) + ": " + Chat::TextOfRefusal(answer);
     if (answer.IsOk) StatwellSender::SendEvent("room_other_join");
     if (answer.IsOk || !net.IsConnected()) co_return;
   }
-  if (!removed.empty()) Toast::Show(removed, 10);  // or he'd wonder why he drives alone
+  if (!removed.empty()) Toast::Show(removed, 10);  // otherwise he would wonder why he is alone
   StatwellSender::SendEvent("room_create");
   co_await m_LobbyController->CreateAndJoinNewRoomAsync(MultiplayerUtility::GetRandomRoomName(),
                                                         Multiplayer::Keys::ROOM_MAX_PLAYERS, FirstLevelId());
@@ -153,8 +153,8 @@ static void GoBack() {
 }
 
 void DisconectHandler::Disconect(DisconnectCause cause) {
-  m_Rooms->ClearCachedRooms();  // none of them may be there when the player comes back
-  // A load that fails tells why by itself, and in the next garage nothing could be tried again.
+  m_Rooms->ClearCachedRooms();  // these rooms may be gone when the player comes back
+  // If loading fails, the loader tells the player. In the next garage he couldn't try again.
   if (!Running() || Loader::Instance().IsLoading()) return;
   if (!m_LobbyUiController->RoomListPanel->IsOpen() || cause == DisconnectCause::ApplicationQuit) return;
   const std::string reason = Drav::UI::DisconectingHandler::Reason(cause);

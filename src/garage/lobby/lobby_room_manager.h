@@ -1,6 +1,6 @@
 #pragma once
-// The rooms of the lobby as the server reports them, the one that the player has chosen, and quick play: into the
-// fullest room that takes him, or into a new one.
+// The rooms of the lobby as the server reports them, the room that the player has chosen, and quick play, which takes
+// him to the fullest room that accepts him, or to a new one.
 #include "engine/scene/scene.h"
 #include "garage/lobby/lobby_controller.h"
 
@@ -12,7 +12,7 @@ class LobbyRoomManager : public engine::Component {
   void StartUpdateRooms();
   void StopUpdateRooms(bool leavelLobby);
   void SelectRoom(const RoomInfo& room);  // one that the lobby doesn't have any more is ignored
-  // Three ways into a room. Who is on one of them doesn't begin another.
+  // Three ways into a room. While one of them runs, the others do nothing.
   void ConnectSelectedRoom(bool isShowAd);
   void QuickPlay(bool isShowAd);
   void CreateRoom(std::string name, int maxPlayers, bool isShowAd);
@@ -44,7 +44,7 @@ class LobbyRoomManager : public engine::Component {
   bool m_awaitUpdateRooms = false;  // a list has come
 };
 
-// Tells the player who looks at the rooms that the connection is gone, and offers to try again or to go back.
+// While the player looks at the rooms: tells him that the connection is lost, and offers to try again or to go back.
 class DisconectHandler : public engine::Component {
   CLASS(DisconectHandler, engine::Component)
  public:

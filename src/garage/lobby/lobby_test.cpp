@@ -1,4 +1,4 @@
-// The lobby as two players meet in it: a real server in memory, the garage's own screen, and hands that press.
+// The lobby with two players: a real server in memory, and the garage's own screen, whose buttons the test presses.
 #include <doctest/doctest.h>
 
 #include "app/content_manager.h"
@@ -43,7 +43,7 @@ struct LobbyStage {
   }
   ~LobbyStage() { Net.Disconect(Multiplayer::DisconnectCause::UnknownClientError); }
 
-  // Somebody else, who is in a room already.
+  // Another player opens a room.
   void Open(const std::string& name, int players, int maxPlayers = 10, const char* level = "town") {
     auto& host = Town.Add("host of " + name);
     REQUIRE(Town.Result(host.Net.ConnectClientWitthOptionsAsync(host.Options())).IsOk);
@@ -176,7 +176,7 @@ TEST_CASE("lobby") {
     CHECK(isListed("Drift school 4, Just us 3, Night shift 2, "));
   }
 
-  SUBCASE("a press joins the room that stood there when it began, or none") {
+  SUBCASE("a press joins the room that was there when the press began, or none") {
     LobbyStage lobby;
     lobby.Open("Night shift", 2);
     lobby.Open("Just us", 1);
@@ -200,10 +200,10 @@ TEST_CASE("lobby") {
     const std::string name = PlayerData::GetNickName();
     auto& input = *lobby.Input("nicknameInputField");
     input.Activate();
-    input.Retype("Len");  // he thinks better of it
+    input.Retype("Len");  // he changes his mind
     lobby.Stage.Click(*engine::world.FindFirst<LobbyButtonClose>()->Get<Button>());
     lobby.Wait(0.5);
-    CHECK(lobby.Told() == "");  // nobody was asked for that name
+    CHECK(lobby.Told() == "");  // the chat wasn't asked for that name
     lobby.Enter();
     CHECK(input.Value() == name);
     struct {
@@ -215,7 +215,7 @@ TEST_CASE("lobby") {
       CAPTURE(c.Typed);
       input.Activate();
       input.Retype(c.Typed);
-      input.Deactivate();  // he presses elsewhere
+      input.Deactivate();  // the player presses somewhere else
       lobby.Wait(0.5);
       CHECK(lobby.Told() == engine::Translate(c.Why));
       CHECK(input.Value() == c.Stays);
@@ -223,7 +223,7 @@ TEST_CASE("lobby") {
       lobby.Wait(3);
     }
 
-    // Also who goes on alone has said what he wants to be called.
+    // A player who drives alone also keeps the name that he has typed.
     engine::world.FindFirst<LobbyStepperMaxPlayers>()->ChangeValue(true);
     input.Activate();
     input.Retype("Lena");
@@ -233,17 +233,17 @@ TEST_CASE("lobby") {
     CHECK(lobby.Told() == engine::Translate("lobby_name_stays"));
   }
 
-  SUBCASE("a name that comes from elsewhere stands in its field, unless he is typing another one") {
+  SUBCASE("the field shows a name that the chat has changed, unless the player is typing another one") {
     LobbyStage lobby;
     lobby.Enter();
-    PlayerData::SetNickName("Lena");  // as the chat's login does
+    PlayerData::SetNickName("Lena");  // the chat's login does this
     CHECK(lobby.Input("nicknameInputField")->Value() == "Lena");
     lobby.Input("nicknameInputField")->SetValue("Oleg");
     PlayerData::SetNickName("Lenna");
     CHECK(lobby.Input("nicknameInputField")->Value() == "Oleg");
   }
 
-  SUBCASE("who presses more than once goes into one room, and into none if he goes back meanwhile") {
+  SUBCASE("a player who presses more than once enters one room, and none if he goes back meanwhile") {
     LobbyStage lobby;
     lobby.Open("Night shift", 1);
     lobby.Enter();
@@ -278,7 +278,7 @@ TEST_CASE("lobby") {
     LobbyStage lobby;
     lobby.Open("Night shift", 1);
     lobby.Open("Just us", 2);
-    // He is just changing a sticker that he wears.
+    // The player is changing a sticker on his car.
     Drav::VehicleManagment::Vehicle& car = *GarageStage::Cars().CurrentVehicle;
     const std::string id = car.Id();  // the car goes with the garage
     auto* editor = engine::world.FindFirst<Kelto::LiveryCreatorSystem::EditorLiveryPainter>();
@@ -304,7 +304,7 @@ TEST_CASE("lobby") {
     }
   }
 
-  SUBCASE("who chooses another save enters the lobby as its player") {
+  SUBCASE("a player who chooses another save enters the lobby with the identity in that save") {
     LobbyStage lobby;
     Data::ChatLogin::Meet("a chat");
     auto cloud = std::make_shared<Data::MemorySaveProvider>();
@@ -325,7 +325,7 @@ TEST_CASE("lobby") {
     CHECK(isIn("of the cloud"));
   }
 
-  SUBCASE("a room whose level isn't known here is left again") {
+  SUBCASE("the client leaves a room whose level it doesn't have") {
     LobbyStage lobby;
     lobby.Open("Far away", 1, 10, "moon");
     lobby.Enter();
@@ -387,7 +387,7 @@ TEST_CASE("lobby") {
       lobby.Rooms().QuickPlay(true);
       REQUIRE(lobby.Until([&] { return lobby.Net.Client->InRoom(); }));
       CHECK(lobby.Told() == "Night shift: You can come back in 5 min");
-      CHECK_FALSE(DataTransfer::ReturnsByDoor());  // of a room that he doesn't come back to
+      CHECK_FALSE(DataTransfer::ReturnsByDoor());  // for a room that he doesn't come back to
       const auto& room = *lobby.Net.Client->CurrentRoom;
       CHECK(room.MaxPlayers == 10);
       CHECK(room.Id.size() == 32);
@@ -415,7 +415,7 @@ TEST_CASE("lobby") {
     lobby.Wait(0.6);
     lobby.Stage.Click(*name);
     lobby.Stage.Press(engine::Key::End);
-    lobby.Stage.Type(" there; <all>");  // what isn't allowed in a name doesn't get in
+    lobby.Stage.Type(" there; <all>");  // the field drops characters that aren't allowed
     CHECK(name->Value() == "Hi there all");
     CHECK(form.TryCreateNewRoom(true));
     CHECK_FALSE(form.TryCreateNewRoom(true));  // pressed twice
@@ -453,8 +453,9 @@ TEST_CASE("lobby") {
     }
   }
 
-  SUBCASE("who leaves the lobby while a slow server lets him in is neither pulled in nor kept") {
-    for (double after : {0.5, 2.5, 3.5}) {  // the room is asked for; its door is; he is in, and doesn't know it yet
+  SUBCASE("a player who leaves the lobby while a slow server lets him into a room doesn't enter it") {
+    // The client has asked for the room; has asked to enter; is in the room, but doesn't know it yet.
+    for (double after : {0.5, 2.5, 3.5}) {
       CAPTURE(after);
       LobbyStage lobby;
       lobby.Enter();
@@ -506,7 +507,7 @@ TEST_CASE("lobby") {
     lobby.Town.Network.Delay = 0;
     helper.JoinToUser(user).Detach();
     REQUIRE(lobby.Until([&] { return engine::world.FindFirst<LobbyController>()->IsEntering(); }));
-    CHECK(lobby.Panel().CreateRoomPanel->TryCreateNewRoom(false));  // he is on his way already
+    CHECK(lobby.Panel().CreateRoomPanel->TryCreateNewRoom(false));  // he is entering a room already
     lobby.Until([&] { return callback.Heard.ends_with("joined"); });
     CHECK(callback.Heard == "room_not_found given_up failed_to_join joined");
   }
@@ -541,7 +542,7 @@ TEST_CASE("in a room") {
     CHECK(host.Client->CurrentRoom->Players.size() == 1);
   }
 
-  SUBCASE("whose line is lost while his level loads is told once, and finds nothing in the garage to try again") {
+  SUBCASE("a player who loses the connection while his level loads is told once, and isn't asked to try again") {
     lobby.Rooms().QuickPlay(false);
     REQUIRE(lobby.Until([] { return Loader::Instance().IsLoading(); }));
     lobby.Town.Network.Cut();
@@ -559,7 +560,7 @@ TEST_CASE("in a room") {
     CHECK_FALSE(engine::world.FindFirst<Drav::UI::DisconectPanel>());
   }
 
-  SUBCASE("who follows a friend to a place that this game doesn't know drives on where he is") {
+  SUBCASE("a player who follows a friend to a level that this game doesn't have stays where he is") {
     LevelData& level = *EntryPoint::Get<Mode::ModeManager>()->GetModeConfig(SceneMode::Single)->Levels.at(0);
     Loader::LoadScene(level, "", SceneMode::Single, false, true);
     REQUIRE(arrivesIn("scenes/town"));
@@ -577,10 +578,10 @@ TEST_CASE("in a room") {
     CHECK(town->IsCanControlVehicle());
   }
 
-  SUBCASE("whom the host removes while his level loads reads only that") {
+  SUBCASE("a player whom the host removes while his level loads is told only that") {
     services.ShowInformation = [&](std::string text, std::string, std::function<void()>) { told += text; };
     lobby.Town.Server->KickSeconds = 1;
-    // While the garage is still there, and when it has gone.
+    // The host removes him while the garage is still there, and after it has gone.
     for (const char* scene : {"scenes/garage", "scenes/town"}) {
       CAPTURE(scene);
       lobby.Rooms().QuickPlay(false);
@@ -594,10 +595,10 @@ TEST_CASE("in a room") {
     }
   }
 
-  SUBCASE("whom the host removes on a visit to the tuning shop reads it there, and goes on in the garage") {
+  SUBCASE("a player whom the host removes while he is in the tuning shop is told there, and goes to the garage") {
     services.ShowInformation = [&](std::string text, std::string, std::function<void()>) { told += text; };
     lobby.Town.Server->KickSeconds = 1;
-    for (bool isThere : {false, true}) {  // or the shop still loads
+    for (bool isThere : {false, true}) {  // false: the shop is still loading
       CAPTURE(isThere);
       lobby.Rooms().QuickPlay(false);
       REQUIRE(arrivesIn("scenes/town"));
@@ -635,7 +636,7 @@ TEST_CASE("in a room") {
     CHECK(arrivesIn("scenes/town"));
   }
 
-  SUBCASE("who follows a friend in vain stays in his room, also in the workshop") {
+  SUBCASE("a player who can't join a friend stays in his room, also in the workshop") {
     lobby.Rooms().QuickPlay(false);
     lobby.Open("Drift school", 1);
     lobby.Open("Full", 2, 2);
@@ -650,7 +651,7 @@ TEST_CASE("in a room") {
       CHECK(lobby.Net.Client->CurrentRoom->Id == "Night shift");
       CHECK(host.Client->CurrentRoom->Players.size() == 2);
 
-      // He thinks better of it, but the server has already let him in.
+      // The player changes his mind, but the server has already let him in.
       lobby.Town.Network.Delay = 1;
       user.UserLocation = TesselChat::UserLocation{"town", "Drift school", "Drift school"};
       helper.JoinToUser(user).Detach();
@@ -673,7 +674,7 @@ TEST_CASE("in a room") {
     REQUIRE(arrivesIn("scenes/town"));
     CHECK(lobby.Net.Client->CurrentRoom->Id == "Full");
 
-    // Somebody takes his seat meanwhile.
+    // Another player takes his seat meanwhile.
     lobby.Town.Network.Delay = 1;
     user.UserLocation = TesselChat::UserLocation{"town", "Drift school", "Drift school"};
     auto& helper = engine::world.Create("helper").Add<Chat::ChatJoinUserHelper>();
@@ -688,7 +689,7 @@ TEST_CASE("in a room") {
     CHECK(lobby.Net.Client->CurrentRoom->Id == "Drift school");
   }
 
-  SUBCASE("the car is passive while its driver can't look after it, and goes with him into the workshop") {
+  SUBCASE("the car is passive while its driver is busy elsewhere, and goes with him into the workshop") {
     lobby.Rooms().QuickPlay(false);
     REQUIRE(arrivesIn("scenes/town"));
     lobby.Wait(6);

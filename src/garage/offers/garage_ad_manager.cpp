@@ -22,7 +22,7 @@ engine::Routine GarageAdManager::CountDown() {
   for (s_Since = s_Since.value_or(engine::loop.Time.Real);; s_Since = engine::loop.Time.Real) {
     co_await engine::Delay(double(AD_INTERVAL_SECONDS) - (engine::loop.Time.Real - *s_Since));
     if (::Multiplayer::Gameplay::BackgroundMultiplayerManager::Instance() || DataTransfer::IsCarRepairShop())
-      co_return;  // he only drops in between drives
+      co_return;  // the player is only here for a moment between drives
     co_await engine::Until([] { return !IsPlayerBusy(); });
     if (auto* ads = AdsManager::Instance()) ads->Interstitial.Show("garage_ad");
   }

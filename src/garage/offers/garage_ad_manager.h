@@ -1,6 +1,6 @@
 #pragma once
-// An advert every few minutes for who stays in the garage, at a moment in which he is busy with nothing else. The time
-// runs on between visits.
+// Shows an advert every few minutes to a player in the garage, but only when he isn't busy. The time also runs between
+// visits.
 #include <optional>
 
 #include "engine/scene/scene.h"

@@ -56,7 +56,7 @@ void OneTimeOffer::GetReward() {
 std::string TelegramUrl::GetUrl() {
   if (LanguageHelper::ToLanguageCode(XPlatform::GetLanguage()) != "ru") return "";
   std::string url = RemoteConfig::Get(GameConstants::FLAG_TELEGRAM_URL, "");
-  // The address comes from outside: nothing but a web page is ever opened.
+  // The address comes from the remote settings, so the game opens it only if it is a web page.
   return url.starts_with("https://") || url.starts_with("http://") ? url : "";
 }
 OfferStep TelegramPanel::Step() const {
@@ -126,7 +126,7 @@ void LabelPanel::ResetShortcut() {
   UpdateButtonVisible();
 }
 
-// Apart from the panel, because only active objects have a window for developers.
+// A separate object, because windows for developers exist only for active objects.
 class ShortcutOfferWindow : public engine::Component, public engine::IDebugWindow {
   CLASS(ShortcutOfferWindow, engine::Component)
  public:

@@ -47,7 +47,7 @@ class PrivilegePremiumBenefitsUI : public engine::Component {
   engine::Ref<engine::ui::Rows> _parentBenefitUI;
 };
 
-// For who wants a colour without premium. It goes away as soon as he has that.
+// Shown to a player without premium who wants a colour. It closes as soon as he has premium.
 class PrivilegePremiumLockedPopupUI : public engine::Component {
   CLASS(PrivilegePremiumLockedPopupUI, engine::Component)
  public:
@@ -89,7 +89,7 @@ class PrivilegePremiumControllerUI : public Drav::UI::BasePanel {
   int _selectedIndexColor = -1;
 };
 
-// Shows some things while the player holds a privilege and others while he doesn't, with the time that is left.
+// Shows some objects while the player has a privilege, others while he hasn't, and the time that is left.
 class PrivilegeReactorUI : public engine::Component {
   CLASS(PrivilegeReactorUI, engine::Component)
  public:

@@ -23,7 +23,7 @@ class QuestsGaragePanel : public BasePanel {
   BasePanel& Open() override;
   void Close() override;
   void SetupTemporaryQuests(TemporaryQuestsConfig* config);
-  void AutoSetupTemporaryQuests();  // the first one in which a reward waits
+  void AutoSetupTemporaryQuests();  // chooses the first tab with a waiting reward
   void CreateQuestViewsUI();
   void SetupMainViewUI(Kelto::QuestSystem::QuestConfig* config);
   void SetupControllerUI(UiGarageController* controller) { _controllerUI = controller; }
@@ -63,7 +63,7 @@ class QuestsGaragePanel : public BasePanel {
   engine::Tween _fade;
 };
 
-// Counts the rewards that wait, on the garage's way to the quests.
+// The number of waiting rewards, on the garage's button for quests.
 class NotificationChecker : public engine::Component {
   CLASS(NotificationChecker, engine::Component)
  public:

@@ -71,7 +71,7 @@ void TournamentsControllerUI::OnDisable() {
 }
 void TournamentsControllerUI::GotoClans() {
   const engine::Ref garage = Drav::EntryPoint::Get<Drav::Garage::UI::UiGarageController>();
-  // It opens over this one, whose header would be seen between its own buttons.
+  // The clans' tournament opens over this panel, whose header would show between its buttons. So the header is hidden.
   _header->SetAlpha(0);
   garage->TournamentClanPanel->Open([header = _header] {
     if (header) header->SetAlpha(1);

@@ -1,5 +1,5 @@
 #pragma once
-// The player's tournaments in the garage: one tab each, and for the chosen one who leads and what each place earns.
+// The tournaments in the garage: a tab for each, and for the chosen one its leaders and prizes.
 #include "economy/reward_views.h"
 #include "engine/ui/compound_widgets.h"
 #include "engine/ui/scroll.h"

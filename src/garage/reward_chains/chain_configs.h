@@ -1,6 +1,6 @@
 #pragma once
-// Rows of rewards that the player works through one at a time: a gift, an advert, a quest. Each opens the next. These
-// are their assets, with the rules of each kind of slot; where the player stands is kept by RewardChainController.
+// Chains of rewards: a gift, an advert, a quest. The player works on one slot at a time, and each opens the next. These
+// are the assets with the rules of each kind of slot; RewardChainController keeps the player's progress.
 #include "economy/reward.h"
 #include "foundation/list_datacards.h"
 #include "foundation/text_helper.h"
@@ -81,7 +81,7 @@ class RewardedSlotConfig : public RewardChainSlotConfig {
 
  private:
   const std::vector<Reward>& Rewards() const { return IsOwned() ? _rewardsInstead : _rewards; }
-  bool IsOwned() const;                               // he has what it pays, and gets something else
+  bool IsOwned() const;                               // the player owns the reward already, and gets another one
   bool _showOnlyFirstRewardThroughUniversal = false;  // the others are credited at once
   std::vector<Reward> _rewards, _rewardsInstead;
 };

@@ -142,7 +142,7 @@ void RewardChainGridUIController::Display() {
   _textTitle->Show(_chainConfig->Title());
   for (size_t i = 0; i < _slotsUI.size(); ++i) _slotsUI[i]->Display(*_controller, *_chainConfig, int(i));
 }
-// By itself at most once a visit, and not in the player's first minutes.
+// The window opens by itself at most once in a visit, and not in the player's first minutes.
 bool RewardChainGridUIController::CanShowPopup() const {
   if (_wasAlreadyOpening) return false;
   int64_t now = Drav::ServerClock::Timestamp(),

@@ -1,5 +1,5 @@
 #pragma once
-// Where the player stands in each chain of rewards. Starts the chains, follows their quests, and saves them.
+// The player's progress in each chain of rewards. Starts the chains, follows their quests, and saves them.
 #include "app/entry_point.h"
 #include "data/saved_document.h"
 #include "garage/reward_chains/chain_configs.h"

@@ -80,7 +80,7 @@ Drav::UI::BasePanel& NumberPlateTuningUI::Open() {
 
 void NumberPlateTuningUI::Close() {
   if (!IsOpen()) return;
-  if (Car()) Apply(PlayerData::GetTuningData(*Car()->Cofiguraton));  // what was only tried goes
+  if (Car()) Apply(PlayerData::GetTuningData(*Car()->Cofiguraton));  // removes a plate that was only tried on
   TuningScreen::Close();
 }
 

@@ -173,7 +173,7 @@ void TuningManager::SelectSuspensionButton(UI::TuningSuspensionButton& button, b
   if (selectSetbutton) SelectSetButton(button);
 }
 
-// A moved slider is only a trial until the player presses the button. A part that he owns costs nothing anew.
+// A moved slider is only a trial until the player presses the button. For an element that he owns, that is free.
 void TuningManager::SetTintingSliderChanged() {
   if (IsSelectedInstalled() && m_SelectedSetButton->IsPurchased())
     m_SetPanel->RebuildButtonApply(false, 0, TuningUnlockType::Free);
@@ -195,7 +195,7 @@ bool TuningManager::Pay(const TuningSetButtonBase& button) {
   return false;
 }
 
-// Leads to where an element that isn't sold can be earned.
+// Opens the panel where the player can earn an element that isn't sold.
 static void OpenUnlockPanel(TuningUnlockType type) {
   const engine::Ref garage = EntryPoint::Get<Garage::UI::UiGarageController>();
   auto panel = garage->WheelOfFortune;

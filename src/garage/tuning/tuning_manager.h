@@ -1,6 +1,6 @@
 #pragma once
-// The tuning shop: lists what the car on the stand can wear, shows it on the car while the player looks, and sells and
-// fits it. The car goes back to what is fitted whenever the player turns to something else.
+// The tuning shop: lists the elements for the car on the stand, shows them on the car, and sells and fits them. When
+// the player turns to something else, the car shows its fitted elements again.
 #include <functional>
 
 #include "app/data_transfer.h"
