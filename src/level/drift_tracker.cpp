@@ -13,7 +13,7 @@ const DriftConfiguration& VehicleDriftTracker::Rules() const {
   return own ? *own : usual;
 }
 
-void VehicleDriftTracker::OnCreate() {  // a slide also counts for who leaves during it
+void VehicleDriftTracker::OnCreate() {  // a drift also counts if the player leaves during it
   Drav::Events::GameEvents::OnLoadingStart.Add(this, [this] { Step(nullptr, Rules(), 0); });
 }
 void VehicleDriftTracker::Init(Drav::VehicleManagment::Vehicle* vehicle) {

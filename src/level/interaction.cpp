@@ -75,7 +75,7 @@ void InteractionView::Tap() {
   if (auto callback = _callbackInteract) callback(true);
 }
 
-// As a tap does: pressed twice, it doesn't go on to what comes up after the first.
+// Works like a tap: a second press doesn't count for the next prompt.
 void InteractionView::PressByKey(engine::Key key) {
   engine::ui::events.PressByKey(*_buttonInteractMobile, {.Key = key});
 }
@@ -146,7 +146,7 @@ void InteractionController::OnUpdate() {
   if (!_isInteractionActive || _isMobile || !_interactionView->Object().Active()) return;
   _interactionView->GiveWay(IsKeyTaken());
   if (!engine::input.Pressed(_keyInteract)) return;
-  engine::input.Take(_keyInteract);  // or it would also accept what is offered next
+  engine::input.Take(_keyInteract);  // otherwise the key would also accept the next offer
   _interactionView->PressByKey(_keyInteract);
 }
 

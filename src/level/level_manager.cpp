@@ -254,7 +254,8 @@ void LevelManager::VehicleMoveTo(const engine::Vec3& position, const engine::Qua
   if (!SelectedVehicle) return;
   OnMoveTo(position);
   SelectedVehicle->ResetVehicleTo(position, rotation);
-  // Somebody may stand there. Whoever carries an event's cargo is solid again as soon as nobody is inside his car.
+  // Another car may stand there, so the player's car is passive for a second. If he carries an event's cargo, it is
+  // solid again as soon as no car is inside it.
   if (auto* passive = LevelRoomManager ? LevelRoomManager->TryGetModule<LocalPlayerPassiveMode>() : nullptr)
     passive->SetPassiveMode({.isOn = true, .disableAfterSeconds = 1});
 }

@@ -1,6 +1,6 @@
 #pragma once
-// The session of an open-world level: which car is the player's, which cars there are, and what can be asked of the
-// whole level: respawn, repair, pause, leave. Everybody reaches it through EntryPoint::Get<LevelManager>().
+// The session of an open-world level: the player's car, all cars of the level, and requests to the whole level:
+// respawn, repair, pause, leave. All code reaches it through EntryPoint::Get<LevelManager>().
 #include "app/entry_point.h"
 #include "app/loader.h"
 #include "driver/level_of_driver.h"

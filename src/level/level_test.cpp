@@ -70,7 +70,7 @@ TEST_CASE("the multiplier rises step by step, and normal handling ends everythin
   CHECK(drift.TotalScore > 1000);
 }
 
-TEST_CASE("a slide also counts for who leaves during it") {
+TEST_CASE("a drift also counts if the player leaves during it") {
   Slide slide;
   slide.Steps(10, {40, 60, true});
   const float score = slide.Tracker.CurrentScore;
@@ -80,7 +80,7 @@ TEST_CASE("a slide also counts for who leaves during it") {
   CHECK(score > 0);
 }
 
-TEST_CASE("what a place lacks is named, and all else goes on") {
+TEST_CASE("the log names the missing parts of a place, and everything else works") {
   using namespace Kelto::InteractionSystem;
   LogCapture log;
   SceneObject& pump = world.Create("pump");

@@ -25,8 +25,8 @@ struct ISelectVehiclePanel {
   virtual void Back() = 0;  // closes it as its close button does
 };
 
-// The candidates of one opening of the panel, and the car on show: at first the one that the player drives. While he
-// looks at others, his own stands there unseen, with all that hangs on it, and whatever counts its time there goes on.
+// The cars that the player can choose from while the panel is open, and the car on show. That is his own at first.
+// While he looks at others, his own stays in its place, hidden, and everything that belongs to it goes on.
 class LevelVehicleManager : public engine::Living {
  public:
   LevelVehicleManager(Drav::VehicleManagment::VehicleResourceContainer& container, Vehicle& player);

@@ -150,7 +150,7 @@ TEST_CASE("crossings are closed whenever the train is on them, and the traffic f
   engine::display.Hidden = false;
 }
 
-TEST_CASE("the hedge stops a car, and who gets over it or into the water fades back to the start") {
+TEST_CASE("the hedge stops a car, and a player who gets over it or into the water is brought back to the start") {
   struct Case {
     const char* Scene;
     Vec3 From;
@@ -187,7 +187,7 @@ TEST_CASE("the hedge stops a car, and who gets over it or into the water fades b
   }
 }
 
-TEST_CASE("what was knocked down waits with standing up until nobody is near, and isn't hit by that") {
+TEST_CASE("a thing that was knocked down stands up again only when no car is near") {
   Town town;
   auto& bin = *world.FindFirst<Environment::UrnProp>();
   const Vec3 place = bin.Object().Position();

@@ -27,7 +27,8 @@ void EngineDamageableObject::OnStart() {
 void EngineDamageableObject::SetVehicleDamage(const Kiv::DamageData& hit) {
   int points = HitPoints(*m_Vehicle->DamageController, hit, m_DamageMultiplier);
   float damage = float(m_Cooldown.Count(hit.Time, int(GetClampedDamage(float(points)))));
-  // A copy doesn't know what its owner has bought for it. That it is a wreck, he tells.
+  // A copy of another player's car doesn't know his upgrades, so it never dies by itself. Its owner's client reports
+  // when it is a wreck.
   if (!m_Vehicle->CarController->IsLocalVehicle) damage = std::min(damage, Health - 1);
   if (damage > 0) DamageableObject::SetDamage(damage);
 }

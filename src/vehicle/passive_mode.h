@@ -1,7 +1,7 @@
 #pragma once
-// Passive cars collide only with the world, and may be drawn see-through: players who watch an advert or play a small
-// game in the middle of the road stand in nobody's way. None becomes solid inside another one: who doesn't drive out of
-// it is set down beside it.
+// Passive cars collide only with the world, and may be drawn see-through. So players who watch an advert or play a
+// small game in the middle of the road block nobody. No car becomes solid inside another one: if its driver doesn't
+// leave the other car, he is set down beside it.
 #include "vehicle/dither.h"
 
 namespace Drav::VehicleManagment {

@@ -484,7 +484,7 @@ TEST_CASE("a car that others stand in stays passive until they have driven apart
   CHECK(Length(other.CarController->RB->Velocity()) < 0.1f);
 }
 
-TEST_CASE("who stays in others, as with a longer car between two that are parked, is set down beside them") {
+TEST_CASE("a car that stays inside others, such as a longer one between two parked cars, is set down beside them") {
   TestYard yard;
   Vehicle &bus = yard.Park("vehicles/albatross", {{-30, 0, 0}, {}}), &front = yard.Park(1, {{0.2f, 0, 5}, {}}),
           &back = yard.Park(1, {{-0.2f, 0, -4.5f}, {}});

@@ -98,7 +98,7 @@ void CarController::EngineStage(float step) {
 
   CurrentAcceleration = driven ? CarControl->Acceleration() : 0;
   CurrentBrake = driven ? CarControl->BrakeReverse() : 0;
-  // In reverse the pedals swap: whoever holds "back" goes back.
+  // In reverse the pedals swap, so that the car goes back as long as the player holds "back".
   if (IsLocalVehicle && Gearbox().AutomaticGearBox && m_CurrentGear < 0) std::swap(CurrentAcceleration, CurrentBrake);
 
   EngineReading seen;
@@ -295,7 +295,8 @@ void CarController::MoveTo(const Pose& pose) {
   ResetEngine();
 }
 
-// It may be taken again at the other end of the town, and nobody tells it there what it has left.
+// Drops the trailer when the car goes out of use. The car may be used again at the other end of the town, where nothing
+// would tell it that the trailer isn't there.
 void CarController::OnDisable() {
   ReleaseTrailer();
   LeaveHitch();

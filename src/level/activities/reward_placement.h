@@ -1,6 +1,6 @@
 #pragma once
-// Rewards that lie around in a level. Some of many places are switched on at a time; who confirms the prompt there
-// watches an advert, gets the reward, and the place rests for a while.
+// Rewards at places in a level. Only some of the places are active at a time. A player who confirms the prompt there
+// watches an advert and gets the reward; then the place pauses for a while.
 #include "data/saved_document.h"
 #include "engine/scene/content.h"
 #include "level/interaction.h"

@@ -97,7 +97,7 @@ void RivalCar::Chase(engine::RigidBody& target) {
   m_Driver = m_Car->CarController->Object().Add<Kiv::PursuitAIControl>([&](Kiv::PursuitAIControl& driver) {
     driver.AIConfigAsset = engine::content.Find<Kiv::BaseAIConfigAsset>("drivers/pursuit"_inContent);
     driver.TargetRB = target;
-    driver.InPursuit = true;  // also one who doesn't see him yet
+    driver.InPursuit = true;  // also if he doesn't see the player yet
   });
 }
 

@@ -1,6 +1,6 @@
 #pragma once
-// Opponents for somebody who plays alone: cars with drivers of their own. Each stands in its place while he is near,
-// and isn't there at all while he is far away.
+// Opponents for a player who plays alone: cars with drivers of their own. Each stands in its place while the player is
+// near, and doesn't exist while he is far away.
 #include "foundation/text_helper.h"
 #include "vehicle/vehicle.h"
 #include "vehicle_sim/ai_drivers.h"
@@ -49,8 +49,8 @@ class RivalCar : public engine::Component {
   bool m_IsComing = false;
 };
 
-// Tells whoever drives into the derby yard what happens there. Alone, he has the cars below it after him until he
-// leaves.
+// Tells the player about the derby yard when he drives into it. If he plays alone, the cars below this object chase him
+// until he leaves.
 class DerbyRivals : public engine::Component {
   CLASS(DerbyRivals, engine::Component)
  protected:

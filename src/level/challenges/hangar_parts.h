@@ -1,5 +1,5 @@
 #pragma once
-// Ten parts of a car are scattered over the town. Whoever has driven to all of them owns the car.
+// Ten parts of a car are scattered over the town. A player who has driven to all of them gets the car.
 #include "app/entry_point.h"
 #include "engine/loop/tween.h"
 #include "engine/scene/address.h"

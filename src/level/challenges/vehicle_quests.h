@@ -1,6 +1,6 @@
 #pragma once
-// Cars that can't be bought: each belongs to whoever finishes a long challenge, such as a hundred rams. One number a
-// challenge stands in the save; whether it is finished follows from that and from owning the car.
+// Cars that can't be bought. The player gets one by finishing a long challenge, such as a hundred rams. The save has
+// one number for each challenge; whether it is finished follows from that number and from owning the car.
 #include <memory>
 
 #include "app/entry_point.h"

@@ -50,7 +50,7 @@ void Radio::Skip(int songs, const char* cooldown) {
   int count = int(m_RadioList->Clips.size());
   if (count == 0 || !Utility::IsCooldownPassed(cooldown, 0.5f, false)) return;
   m_CurrentIndex = (m_CurrentIndex + songs + count) % count;
-  if (m_OtherMusic && IsOff()) {  // who picks a song wants to hear it
+  if (m_OtherMusic && IsOff()) {  // a player who picks a song wants to hear it
     m_SteprunWaitUnmute.Stop();
     m_AudioSource->mute(false);
     IsStopped = false;

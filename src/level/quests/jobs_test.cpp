@@ -137,7 +137,7 @@ TEST_CASE("a key has one prompt: that of a job's pay, and then that of the place
   CHECK(prompt.FindChild("canvas")->Active());
 }
 
-TEST_CASE("who taps his answer twice has agreed, and doesn't give up") {
+TEST_CASE("a player who taps his answer twice takes the job, and doesn't give it up") {
   std::optional<Drav::Phone> phone;
   SUBCASE("at a desk") { Kiv::GameSettings::SetMobilePlatform(false); }
   SUBCASE("on a phone") { phone.emplace(); }
@@ -368,7 +368,7 @@ TEST_CASE("an episode is offered while the story waits for it, and only its own 
   CHECK(period.GetTimeNextPoint(60) == period.GetTimeNextPoint(MapQuestController::CurrentUnixTime()));
 }
 
-TEST_CASE("who gives an episode of the story up can take it again at once") {
+TEST_CASE("a player who gives up an episode of the story can take it again at once") {
   Jobs town;
   const auto& steps = engine::content.Find<MultiQuestConfig>("quests/story")->Quests();
   for (size_t i = 1; i < steps.size(); ++i) {
@@ -420,7 +420,7 @@ TEST_CASE("a job that is given up on the phone pays nothing and rests a while") 
   CHECK(!town.Offers.CanStartQuest(&town.Pizza));
 }
 
-TEST_CASE("whoever takes a job once more is asked once more") {
+TEST_CASE("a player who takes a job again is asked again") {
   std::optional<Drav::Phone> device;
   const char* id = nullptr;
   SUBCASE("after he gave it up") {
@@ -465,7 +465,7 @@ TEST_CASE("whoever takes a job once more is asked once more") {
   CHECK(answers(2).size() == 2);
 }
 
-TEST_CASE("who would lose a job by leaving the town is asked first") {
+TEST_CASE("a player who would lose a job by leaving the town is asked first") {
   Jobs town;
   bool left = false;
   auto ask = [&](engine::Key answer) {
@@ -519,7 +519,7 @@ TEST_CASE("each job of the town can be taken somewhere, and cars can stand at al
       while (talk.Continue()) {
       }
     while (talk.GetAvailableResponses().size() > 1 && talk.SelectResponse(*talk.GetAvailableResponses()[0]));
-    REQUIRE(talk.GetAvailableResponses().size() == 1);  // who has agreed can still give it up
+    REQUIRE(talk.GetAvailableResponses().size() == 1);  // after he has agreed he can still give it up
     CHECK(talk.GetAvailableResponses()[0]->Message() == "CancelQuest");
     for (const auto& goal : job.MultiQuest()->Quests())
       if (goal->MessageRule().ReceivingType() == QuestMessageType::ReachedPoint)
@@ -529,7 +529,7 @@ TEST_CASE("each job of the town can be taken somewhere, and cars can stand at al
 
 // All texts of goals, in all languages: the number that a player reads is the one that is wanted, and in English the
 // text has the word for what counts.
-TEST_CASE("what a goal says is what it counts") {
+TEST_CASE("a goal counts what its text says") {
   using enum QuestMessageType;
   const std::map<QuestMessageType, std::vector<const char*>> words = {
       {Distance, {" km"}},

@@ -171,7 +171,7 @@ TEST_CASE("what came of steps that ended in the garage is told at the next start
   CHECK_FALSE(isCalled());
 }
 
-TEST_CASE("who has a second car already first hears what the key opened") {
+TEST_CASE("a player who has a second car already first hears what the key opened") {
   Kiv::GameSettings::SetMobilePlatform(false);
   Drav::Town town;
   auto& jobs = *Drav::EntryPoint::Get<MapQuestController>();

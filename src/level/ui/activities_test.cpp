@@ -28,7 +28,7 @@ void Visit(Drav::Town& town, const engine::SceneObject& place, float seconds) {
 
 }  // namespace
 
-TEST_CASE("who stays where nobody may stop pays once, and a race counts down") {
+TEST_CASE("a player who stops where that isn't allowed pays once, and a race counts down") {
   Drav::Town town;
   Drav::PlayerData::Money().Set(250);
   auto& fine = Nearest<InteractiveActivityZoneFine>({322, 0, 762});
@@ -48,7 +48,7 @@ TEST_CASE("who stays where nobody may stop pays once, and a race counts down") {
   CHECK(fine.State() == Fine::Cooldown);
   CHECK(Drav::PlayerData::Money().Get() == 150);
   const std::string saved = Drav::GameData::Current().GetString(InteractiveActivityManager::SAVE_KEY, "");
-  CHECK(saved.find("\"id\"") != saved.npos);  // whoever closes the game now doesn't pay again
+  CHECK(saved.find("\"id\"") != saved.npos);  // a player who closes the game now doesn't pay again
   // The other place of the same fine rests, too.
   CHECK(Nearest<InteractiveActivityZoneFine>({868, 0, 178}).State() == Fine::Cooldown);
 
@@ -141,7 +141,7 @@ TEST_CASE("in a room two drivers start side by side, each on his side, whomever 
   copy.SetMpView(nullptr);
 }
 
-TEST_CASE("whoever can't pay is offered money once, however often he is asked, and can then drive on") {
+TEST_CASE("a player who can't pay is offered money once, however often he is asked, and can then drive on") {
   using Kelto::ShopSystem::NoMoneyPanel;
   Drav::Town town;
   Drav::PlayerData::Money().Set(50);
@@ -152,7 +152,7 @@ TEST_CASE("whoever can't pay is offered money once, however often he is asked, a
   CHECK_FALSE(NoMoneyPanel::IsDisplayed());
 }
 
-TEST_CASE("rivals ram whoever drives into the derby yard, let him go, and stand on the strip for a race") {
+TEST_CASE("rivals ram a player who drives into the derby yard, let him go, and stand on the strip for a race") {
   using Drav::Gameplay::Rivals::RivalCar;
   Drav::Town town;
   auto& yard = *engine::world.FindFirst<Drav::Gameplay::Rivals::DerbyRivals>();

@@ -1,4 +1,4 @@
-// Nobody may lose his job in the town by what he hasn't read, however hastily he presses.
+// A player who presses buttons too fast to read them must not lose his job in the town.
 #include "client/hasty_player.h"
 
 #include "app/loader.h"
@@ -8,7 +8,7 @@
 
 namespace Drav {
 
-TEST_CASE("who presses everything in the town twice still has his job, his money and his place") {
+TEST_CASE("a player who presses every button in the town twice keeps his job, his money and his place") {
   using namespace engine;
   for (bool byFinger : {false, true}) {
     CAPTURE(byFinger);

@@ -161,7 +161,7 @@ TEST_CASE("the interface of a level") {
   CHECK(speedometer.Endurance() == 100);
 }
 
-TEST_CASE("who drives his tank empty is warned, and offered help as often as he wants it") {
+TEST_CASE("a player who drives his tank empty is warned, and offered help as often as he wants it") {
   Town town;
   auto& car = *town.Level->SelectedVehicle;
   Kiv::CarController& driven = *car.CarController;
@@ -262,7 +262,7 @@ TEST_CASE("the player pages through his cars and takes another one") {
   CHECK(TextOf(panel.Object(), "carNameText") == "Badger");
 }
 
-TEST_CASE("an advert interrupts who drives alone, until he taps") {
+TEST_CASE("an advert interrupts a player who drives alone, until he taps") {
   using namespace Spanlet;
   Town town;
   Sdk::services.Ads = std::make_shared<Sdk::DevelopmentAds>();

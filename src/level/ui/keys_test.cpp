@@ -54,7 +54,7 @@ struct TownAtDesk : Desk, Town {
   }
 };
 
-TEST_CASE("Escape closes what is open in a level and nothing more, and what covers the road stops the game") {
+TEST_CASE("Escape closes only the open panel in a level, and panels that cover the road stop the game") {
   TownAtDesk town;
   UiManager& hud = town.Hud;
   const struct {
@@ -86,7 +86,7 @@ TEST_CASE("Escape closes what is open in a level and nothing more, and what cove
   }
 }
 
-TEST_CASE("the way back from what was opened in the pause leads to the pause") {
+TEST_CASE("the way back from a panel that was opened in the pause leads to the pause") {
   TownAtDesk town;
   for (ButtonKey key : {ButtonKey::Settings, ButtonKey::HowToPlayInPause}) {
     town.Hud.Click(ButtonKey::Pause);
@@ -165,7 +165,7 @@ TEST_CASE("the key answers the prompt that the player saw, not the one that come
   CHECK_FALSE(car.ConnectedTrailer);
 }
 
-TEST_CASE("whoever has his wreck repaired at the workshop isn't offered the same again") {
+TEST_CASE("a player who has his wreck repaired at the workshop isn't offered the repair again") {
   TownAtDesk town;
   PlayerData::Money().Set(600);
   const engine::SceneObject& station = *LevelPlaces::Find("repair");

@@ -171,7 +171,7 @@ TEST_CASE("a car is as it was, whatever its driver did meanwhile, and its traile
   }
 }
 
-TEST_CASE("whoever changes cars with a trailer on the hook is offered it again") {
+TEST_CASE("a player who changes cars with a trailer on the hook is offered the trailer again") {
   Driver town;
   auto& trailer = *engine::world.FindFirst<Kiv::TrailerController>();
   const Vec3 field{135, 0.3f, 244};
@@ -188,7 +188,7 @@ TEST_CASE("whoever changes cars with a trailer on the hook is offered it again")
   CHECK(trailer.Object().Up().y > 0.95f);
 }
 
-TEST_CASE("whoever looks at his cars on a hill finds his own where it stood") {
+TEST_CASE("a player who looks at his cars on a hill finds his own where it stood") {
   Driver town;
   town.Level->VehicleMoveTo({812, 43, 660}, Quat::Euler(0, 314, 0));
   Play(3);
@@ -202,7 +202,7 @@ TEST_CASE("whoever looks at his cars on a hill finds his own where it stood") {
   CHECK(Distance(town.Car().Object().Position(), stood) < 0.3f);
 }
 
-TEST_CASE("the next car stands where the last one was pushed to, and not in who pushed it") {
+TEST_CASE("the next car stands where the last one was pushed to, and not inside the car that pushed it") {
   Driver town;
   town.Level->VehicleMoveTo({135, 0.3f, 244}, {});
   Play(1);
@@ -216,7 +216,7 @@ TEST_CASE("the next car stands where the last one was pushed to, and not in who 
   CHECK(Distance(town.Car().Object().Position(), place) < 0.5f);
 }
 
-TEST_CASE("a workshop asks also whoever stands there with a trailer") {
+TEST_CASE("a workshop also offers its service to a player with a trailer") {
   Driver town;
   auto& trailer = *engine::world.FindFirst<Kiv::TrailerController>();
   const engine::SceneObject& workshop = *LevelPlaces::Find("repair");
@@ -236,7 +236,7 @@ TEST_CASE("a workshop asks also whoever stands there with a trailer") {
   CHECK(PlayerData::Money().Get() == 4500);
 }
 
-TEST_CASE("whoever loses a bumper at a trailer isn't offered it all over the town") {
+TEST_CASE("a player who loses a bumper at a trailer isn't offered the trailer all over the town") {
   Driver town;
   Kiv::CarController& car = *town.Car().CarController;
   auto& trailer = *engine::world.FindFirst<Kiv::TrailerController>();
@@ -266,7 +266,7 @@ TEST_CASE("marks on the road end where a sliding car was taken from") {
   CHECK(drawn() == others);
 }
 
-TEST_CASE("races count for who drives off, not for who pages through his cars") {
+TEST_CASE("a race counts for a player who drives off, not for one who pages through his cars") {
   Driver town;
   int started = 0;
   engine::Connections counting;
@@ -332,7 +332,7 @@ struct Friends : Driver, Multiplayer::Playground {
   }
 };
 
-TEST_CASE("who is set down a few metres away moves nobody who stands there, on no screen") {
+TEST_CASE("a car that is set down a few metres away moves no car that stands there, on any screen") {
   Friends play;
   const Vec3 ring{135, 0.3f, 244};
   auto become = [&](int layer) {  // whom a body meets is settled when its layer changes

@@ -230,7 +230,7 @@ static void PlayInRoom(int seed) {
 }
 
 // It ends where memory is followed that is gone, or an assumption doesn't hold: best under ./test asan.
-TEST_CASE("whoever presses anything, in a room where others do as they like, goes on playing") {
+TEST_CASE("a player who presses anything, in a room where others do as they like, can go on playing") {
   const TestFolder folder;  // she may save online
   const std::string usual = engine::DataFolder();
   engine::SetDataFolder(folder.Path);

@@ -87,7 +87,7 @@ TEST_CASE("best scores go into the room's tables, and a board shows its own") {
     CHECK(scores() == expected);
   }
 
-  // Onto a full one comes who is better than its last.
+  // A full table takes a new player only if he is better than its last.
   PropertyContainer& kept = town.ServerRoom()->CustomProperties;
   LeaderboardTable full("lowrider", SortType::Descending, 10);
   for (int i = 1; i < 10; ++i) full.WriteEntry(std::to_string(i), "a guest", i * 1000);
@@ -167,7 +167,7 @@ TEST_CASE("on the strip the drivers' own machines say who was faster, whatever i
   }
 }
 
-TEST_CASE("whoever leaves the room out of the strip's ring ends the countdown") {
+TEST_CASE("a player who leaves the room while he is in the strip's ring ends the countdown") {
   using Kelto::InteractiveActivitySystem::InteractiveActivityZoneRace;
   TownInRoom town;
   town.AddDriver("ben", {101, 0.3f, 318});
@@ -179,7 +179,7 @@ TEST_CASE("whoever leaves the room out of the strip's ring ends the countdown") 
   CHECK(ring.Started().empty());
 }
 
-TEST_CASE("whoever stands on a friend's car drives on after the friend left during a repair or a look at others") {
+TEST_CASE("a player on top of a friend's car can drive on after the friend left during a repair or a car change") {
   using Drav::Gameplay::UI::ButtonKey;
   Kiv::GameSettings::SetMobilePlatform(false);
   TownInRoom town;
@@ -228,7 +228,7 @@ TEST_CASE(
   CHECK(town.Level->SpawnFailed());
 }
 
-TEST_CASE("who leaves the server during a visit to the garage has no room to go back to") {
+TEST_CASE("a player who leaves the server during a visit to the garage has no room to go back to") {
   using ::Multiplayer::Gameplay::BackgroundMultiplayerManager;
   Town town;
   BackgroundMultiplayerManager::GetOrCreateInstance().Run({});

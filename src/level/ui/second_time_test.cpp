@@ -43,7 +43,7 @@ struct Visit : Town {
   }
 };
 
-TEST_CASE("whoever takes the car gives back what he took, and not what another still holds") {
+TEST_CASE("a game that takes the car from its driver returns only its own hold, not that of another one") {
   Visit town;
   UiManager& hud = town.Hud;
   REQUIRE(town.HasAll());
@@ -76,7 +76,7 @@ TEST_CASE("whoever takes the car gives back what he took, and not what another s
   }
 }
 
-TEST_CASE("who waits for a race, and meanwhile looks at his cars or hops, drives when it starts") {
+TEST_CASE("a player who looks at his cars or hops while he waits for a race can drive when it starts") {
   Visit town;
   const engine::Vec3 ring{101, 0.3f, 312};
   for (ButtonKey pastime : {ButtonKey::ChangeCar, ButtonKey::LowriderGame}) {
@@ -126,7 +126,7 @@ TEST_CASE("a level that ends in its pause leaves time running") {
   CHECK(engine::loop.Time.Scale == 1);
 }
 
-TEST_CASE("a level begins also while time stands: under an upright phone's cover, and for who looks elsewhere") {
+TEST_CASE("a level also begins while the game is paused: by an upright phone's cover, or without the focus") {
   Visit town;
   const struct {
     const char* What;
@@ -163,7 +163,7 @@ TEST_CASE("a paid repair counts and leaves a car that drives, also when others a
   CHECK(car.EngineFuel->Fuel > car.EngineFuel->MaxFuel * 0.99f);
 }
 
-TEST_CASE("whoever changes cars where something is offered is asked there again") {
+TEST_CASE("a player who changes cars at a place with an offer is asked there again") {
   Visit town;
   const auto* prompt = EntryPoint::Get<InteractionController>();
   const engine::SceneObject& station = *LevelPlaces::Find("repair");

@@ -155,7 +155,7 @@ TEST_CASE("the same slalom is driven with buttons, with the wheel and by tilting
   }
 }
 
-TEST_CASE("whoever refuses to tell the tilt steers by buttons until the next start, or until he chooses it anew") {
+TEST_CASE("a player who doesn't allow tilt steers by buttons until the next start, or until he chooses tilt again") {
   Ground ground;
   ground.Begin(MobileInputType::Accelerometer);
   CHECK(engine::input.TiltWanted);

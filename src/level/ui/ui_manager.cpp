@@ -113,7 +113,7 @@ void UiManager::HoldDriverWhileOpen() {
   for (BasePanel* panel : {static_cast<BasePanel*>(PausePanel.get()), static_cast<BasePanel*>(SettingPanel.get()),
                            MinimapPanel.get(), HowToPlayPanel.get()})
     m_LevelManager->HoldWhileOpen(*panel, DriverHold::Road);
-  // A game that stands is silent, but who sets its volume wants to hear it.
+  // A paused game is silent, but a player who sets its volume wants to hear it.
   SettingPanel->OnOpen.Add(this, [] { Web::Audio::WebAudioController::MasterMute(false); });
   SettingPanel->OnClose.Add(
       this, [] { Web::Audio::WebAudioController::MasterMute(Drav::YandexMute::Instance().IsPaused()); });

@@ -1,6 +1,6 @@
 #pragma once
-// Damage happens on the owner's car; his copies are told: the hardest hits in batches, and each part that hangs loose,
-// falls off or dies. Whoever comes later sees the car whole.
+// Damage happens on the owner's car. His client tells the copies: the hardest hits in batches, and each part that hangs
+// loose, falls off or dies. A player who joins later sees the car undamaged.
 #include "records/damage_data.h"
 #include "vehicle/net/multiplayer_vehicle_view.h"
 #include "vehicle_sim/damageable_object.h"

@@ -109,7 +109,8 @@ float MultiplayerVehicleControlSync::TopSpeed() const {
   return limit > 0 ? limit : 100;
 }
 
-// It goes no faster than its model can, whatever its owner says. What he says beyond that is a jump, which hits nobody.
+// Moves the copy towards the place that its owner's client has sent, but no faster than its model can drive. A larger
+// difference is a jump, which must not hit anybody.
 void MultiplayerVehicleControlSync::Follow(float step) {
   engine::SceneObject& car = Vehicle->Object();
   engine::RigidBody& body = *Vehicle->CarController->RB;

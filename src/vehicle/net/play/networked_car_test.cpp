@@ -374,7 +374,7 @@ TEST_CASE("a copy that is new, jumps, or is to be faster than its model, rams no
   CHECK_FALSE(isPassive());
 }
 
-TEST_CASE("whoever takes a longer car between parked friends moves none of them") {
+TEST_CASE("a player who changes to a longer car between parked friends moves none of them") {
   Cars play;
   MultiplayerVehicleView* view = play.Spawn(play.AddInRoom("owner"));
   Cars::CarsMeet(true);
@@ -435,7 +435,7 @@ TEST_CASE("a car that was made stronger is a wreck for the others when it is one
   CHECK(copy.IsDead);
 }
 
-TEST_CASE("whoever comes from another room is seen in one car, where he arrives") {
+TEST_CASE("a player who comes from another room is seen in one car, at the place where he arrives") {
   Cars play;
   Player &driver = play.AddInRoom("driver", "first"), &guest = play.AddInRoom("guest", "second");
   play.Spawn(driver, {200, 0.2f, 0});
