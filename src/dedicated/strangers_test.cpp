@@ -434,7 +434,7 @@ TEST_CASE("the rooms withstand strangers") {
   });
 }
 
-TEST_CASE("a light shines and a room opens at once, whatever comes from 250 lines of another address") {
+TEST_CASE("a player's lights and a new room work at once, also while 250 lines of another address send requests") {
   Common::RegisterGameTypes();
   const Misdeed misdeeds[] = {{"small arrays from 250", SendSmallArrays},
                               {"250 who change long names", ChangeLongNames},
@@ -461,7 +461,7 @@ TEST_CASE("a light shines and a room opens at once, whatever comes from 250 line
   });
 }
 
-TEST_CASE("a new room is in the list, whatever 400 strangers make, and a full one is no dead end") {
+TEST_CASE("a new room is in the list, also when 400 strangers open rooms, and a full one is no dead end") {
   Server server("kerbside-server", s_RoomsPort);
   std::deque<Driver> strangers;
   for (int i = 0; i < 400; ++i) {
@@ -530,7 +530,7 @@ TEST_CASE("guests of the chat have no say over a game's room, but its host has")
   CHECK(mateDrives.Knock("room") == ResponseCode::PlayerIsBarred);
 }
 
-TEST_CASE("others in a room read who somebody is at the chat, whatever his game says, and he may rename himself") {
+TEST_CASE("a room shows a player's name from the chat, not the one that his game claims, and he may rename himself") {
   using Client::Rooms::Leaderboard::LeaderboardTable;
   Server game("kerbside-server", s_RoomsPort);
   std::optional<Server> chat(std::in_place, "kerbside-chat", s_ChatServicePort);
@@ -729,7 +729,7 @@ TEST_CASE("the chat withstands strangers") {
   });
 }
 
-TEST_CASE("who has a slow line can save while one address leaves thousands of saves unfinished") {
+TEST_CASE("a player with a slow connection can save while one address leaves thousands of saves unfinished") {
   for (size_t sent : {0, 65000}) {
     CAPTURE(sent);
     const Server server("kerbside-server", s_ServicePort);
@@ -773,7 +773,7 @@ TEST_CASE("forty players of one address silence nobody") {
   CHECK(heard == lines);
 }
 
-TEST_CASE("one address doesn't take all places for gangs, and nobody looks like somebody else") {
+TEST_CASE("one address can't take all places for gangs, and no player can look like another one") {
   constexpr int founders = 20, gangsOfEach = 101;
   const Server server("kerbside-chat", s_ChatServicePort);
   std::vector<std::jthread> founding;

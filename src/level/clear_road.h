@@ -21,11 +21,11 @@ class ClearRoad : public engine::Component {
     std::function<bool()> IsOpen;
     std::function<void()> PutAway;   // none: it holds the car until it is answered
     std::function<bool()> IsWanted;  // asked while it waits; none: always
-    float Reading = 0;               // seconds: who drives on earlier sees it again at his next stop
+    float Reading = 0;               // seconds; a player who drives on earlier sees it again at his next stop
     std::string_view Kind;           // one of a kind is enough at each stop: others are dropped until he drives on
   };
   static void Show(Notice notice);  // where nobody drives, at once
-  // To somebody who couldn't pay.
+  // Offers money to a player who couldn't pay.
   static void OfferMoney(engine::Component& asker, std::function<bool()> isWanted = {});
   static bool IsFree();     // the car stands, and nothing else is open
   static bool IsDriving();  // the player needs the road now

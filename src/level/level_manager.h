@@ -81,7 +81,7 @@ class LevelManager : public engine::Component,
   bool IsCanControlVehicle() const { return !IsHeld(DriverHold::Driving); }
   bool IsKeyboardInputUnBlockUI() const { return IsHeld(DriverHold::Shortcuts); }  // true: they are off
   DriverHold Take(unsigned parts) { return {*this, parts}; }       // from the driver, while somebody keeps it
-  void HoldWhileOpen(Drav::UI::BasePanel& panel, unsigned parts);  // once for a panel, whoever opens and closes it
+  void HoldWhileOpen(Drav::UI::BasePanel& panel, unsigned parts);  // call it once for each panel
   void SetVehicleCanControl(bool canControl, bool enableHandbrake) override;  // by the developers' window
   float* CameraSensitivity(bool vertical) const;  // of the player's input; none before he has one
   void SetCarControllerInput(Kiv::CarControllerInput* input) override;

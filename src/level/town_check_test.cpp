@@ -1,4 +1,4 @@
-// Holds each level against its content: whoever places something badly is told here what and where.
+// Checks the content of each level, and names every badly placed thing with its position.
 #include "level/activities/activity_zones.h"
 #include "level/activities/reward_placement.h"
 #include "level/challenges/hangar_parts.h"

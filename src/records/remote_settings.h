@@ -36,7 +36,7 @@ inline constexpr const char* RC_NAME_WEB_AUDIO_INDEX_REMOTE_PATH = "audio_varian
 inline constexpr int RC_DEFAULT_WEB_AUDIO_INDEX_REMOTE_PATH = 0;
 inline constexpr const char* RC_NAME_ENABLE_NEW_AD_LOGIC_FOR_RUSSIA = "ads_new_logic_for_russia";
 inline constexpr bool RC_DEFAULT_ENABLE_NEW_AD_LOGIC_FOR_RUSSIA = true;
-inline constexpr const char* RC_DEFAULT_COMMUNITY_CHANNELS_LINK = "";  // set by whoever runs the game
+inline constexpr const char* RC_DEFAULT_COMMUNITY_CHANNELS_LINK = "";  // set by the operator
 inline constexpr char RC_SEPARATOR = '|';                              // between the values of a list
 
 }  // namespace Drav::GameConstants

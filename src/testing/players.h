@@ -66,7 +66,7 @@ bool IsLongTest();
 
 inline const std::string IntoLobby =
     "until scenes/garage 90; recover 90; click buttonPlay; click With others; until LobbyController 20;";
-// With whoever has opened a room, however long his machine took.
+// Joins the room of another player, however long his machine takes to open it.
 inline const std::string QuickPlay = "until 1/10 600; click buttonQuickPlay; until scenes/town 90;";
 
 }  // namespace Played

@@ -8,5 +8,5 @@ struct ContentFile {
 };
 std::vector<ContentFile> ReadPageExamples();
 
-// For tools that show panels: what these may name of the world, and the examples.
+// For tools that show panels: the objects of the world that panels may name, and the examples.
 void LoadContentBesidePanels();

@@ -153,7 +153,7 @@ void DetachableObject::OnUpdate() {
 
 void DetachableObject::OnJointBreak() {
   if (!m_Started || m_IsDetached) return;
-  SetAsLoose();  // whoever joined late never saw it hang, and without a body it would stay in the air
+  SetAsLoose();  // a player who joined late never saw it hang, and without a body it would stay in the air
   SetEnabled(false);
   m_IsDetached = true;
   if (m_Hinge) {

@@ -283,7 +283,7 @@ void VehicleDamageController::ShowDents() {
 void VehicleDamageController::RestoreCar(bool smoothMeshRestore, bool moveCarWhileRestoring, bool restoreEngineFuel,
                                          bool restoreNitroFuel, std::function<void()> onRestoreAction) {
   m_SmoothRestore.Stop();
-  if (m_RestoresSmoothly) FinishRestore();  // the one before; whoever waits for it must not wait forever
+  if (m_RestoresSmoothly) FinishRestore();  // ends the repair before, so that nothing waits for it for ever
   m_OnRestored = std::move(onRestoreAction);
   if (smoothMeshRestore) {
     m_RestoresSmoothly = true;

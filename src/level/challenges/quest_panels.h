@@ -1,5 +1,5 @@
 #pragma once
-// A short banner of progress and a notice of completion, for whoever runs a quest of his own.
+// A short banner of progress and a notice of completion, for code that runs a quest outside the quest engine.
 #include "engine/ui/widgets.h"
 #include "foundation/ui/base_panel.h"
 

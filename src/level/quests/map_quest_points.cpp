@@ -136,7 +136,7 @@ void MapQuestEntryPoint::UpdateEntryPoint() {
   if (!_inited) return;
   const bool isOffered = _mapQuestController->CanStartQuest(_mapQuestConfig.get());
   Activate(isOffered);
-  engine::Ref(Get<engine::Collider>())->SetEnabled(isOffered);  // whoever stands in it already is asked, too
+  engine::Ref(Get<engine::Collider>())->SetEnabled(isOffered);  // a player who already stands in it is asked, too
 }
 void MapQuestEntryPoint::UpdateVisual() {
   const QuestConfig* quest = Quest();
@@ -218,7 +218,7 @@ void MapQuestTriggerPoint::UpdateTriggerPoint() {
   QuestInstance* instance = _questController->FindAnyQuestInstance(_quest.get(), &job);
   bool active = instance && instance->Status() == QuestStatus::Active;
   Activate(active);
-  engine::Ref(Get<engine::Collider>())->SetEnabled(active);  // whoever stands in it already has reached it, too
+  engine::Ref(Get<engine::Collider>())->SetEnabled(active);  // a player who already stands in it has reached it
   // Where several places are open at once, the route leads to the one that the player reads about.
   bool leads = active && (!job || job->CurrentGoalInstance() == instance);
   if (leads && !_leads && _autoNavigation) _autoNavigation->SetDestination();

@@ -108,7 +108,7 @@ class MapQuestTriggerPoint : public MapQuestWorldBase {
   bool _leads = false;  // the route was laid to here
 };
 
-// A sign that turns to whoever looks at it, and stays readable from afar.
+// A sign that always faces the camera, and stays readable from afar.
 class QuestWorldSign : public engine::Component {
   CLASS(QuestWorldSign, engine::Component)
  protected:

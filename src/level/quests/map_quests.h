@@ -58,7 +58,7 @@ class MapQuestController : public engine::Component, public Drav::IInitializable
   engine::Event<MapQuestConfig&> OnStartQuest, OnPreEndQuest, OnEndQuest, OnChangeQuestCooldown;
   engine::Event<> OnStartQuestEmpty, OnPreEndQuestEmpty, OnEndQuestEmpty, OnChangeQuestCooldownEmpty;
   engine::Event<bool> OnEndQuestSuccess;       // false: it was cancelled
-  engine::Event<const std::string&> OnAnswer;  // what the player said to whoever gave him the job
+  engine::Event<const std::string&> OnAnswer;  // the player's answer to the character who gave him the job
 
   void Initialize() override;
   bool IsInitialized() const override { return _isInitialized; }

@@ -10,7 +10,7 @@ namespace Kelto::QuestSystem {
 class QuestHUDInfo : public Drav::UI::BasePanel {
   CLASS(QuestHUDInfo, Drav::UI::BasePanel)
  public:
-  // A game event that many players take part in may need the room. Whoever runs it connects these.
+  // A timed event may need the place of the quest on the screen. The code that runs the event connects these.
   static inline engine::Hook<bool()> IsNeedReplaceQuest{"QuestHUDInfo::IsNeedReplaceQuest"};
   static inline engine::Event<> OnStatusPanelStateChanged;
 

@@ -98,7 +98,7 @@ engine::Task<void> StreetRace::Run(engine::CancelToken token) {
     for (auto& point : racer.Own) point.SpeedLimit *= racer.Pace;
     racer.Car->Get<DynamicMinimapObject>()->TryRegister();
   }
-  // The clock starts at the word, and with whoever doesn't wait for it.
+  // The clock starts with the start signal, or when the player drives off before it.
   m_IsTold = false;
   co_await engine::Until([&] { return m_IsTold || Distance(place(), start) > 8; }, token);
   m_Start = engine::loop.Time.Game;

@@ -25,7 +25,8 @@ static void RepairCar(bool restoreNitroFuel) {  // an advert may outlast the lev
 }
 
 void FittingPanel::Initialize(Drav::VehicleManagment::Vehicle& vehicle) {
-  vehicle.DamageController->OnRestore.Add(this, [this](bool, bool, bool, bool) { Finish(); });  // whoever pays for it
+  // The panel closes after any repair, also one that was paid elsewhere.
+  vehicle.DamageController->OnRestore.Add(this, [this](bool, bool, bool, bool) { Finish(); });
   m_ButtonSkip->Object().SetActive(false);
   m_ButtonRepairCrystals->SetText(TextLocalizePresets::GetCurrencyValueText(Price, "Hard"));
   m_ButtonRepairAd->OnClick.Add(this, &FittingPanel::ShowAd);

@@ -111,7 +111,7 @@ TEST_CASE("the interface of a level") {
   CHECK(hud.PausePanel->IsOpen());
   hud.Click(ButtonKey::Unpause);
 
-  // The buttons follow the lamps, whoever switched them.
+  // The buttons show the state of the lamps, also when a key has switched them.
   engine::SceneObject& lights = hud.VehicleLightPanel->Object();
   auto look = [&] {
     engine::SceneObject& button = *lights.FindChild("buttonHead");

@@ -52,7 +52,7 @@ TEST_CASE("a car of the traffic that is hit slides away, can be pushed aside, an
   }
   CHECK(target->Loose());
   CHECK(Distance(field, target->Object().Position()) > 4);
-  // On its lane it drives on, though whoever has hit it stays where he is.
+  // On its lane the car drives on, though the player who has hit it stays where he is.
   standBehind(lane);
   Drav::Play(16);
   CHECK(!target->Loose());

@@ -1,5 +1,5 @@
 #pragma once
-// Buttons for the car's lights, horn and camera. They show what is on, whoever switched it.
+// Buttons for the car's lights, horn and camera. They show the present state, also when a key has changed it.
 #include "engine/ui/widgets.h"
 #include "foundation/ui/base_panel.h"
 
