@@ -143,7 +143,8 @@ export class GameWindow {
     if (this.#wishes.cursorLocked) this.#lock();
     if (this.#offersFullscreen) {
       this.#offersFullscreen = false;
-      this.setFullscreen(true);
+      // A touch allows one thing only, and what the player pressed comes first: the game opens a link in the next frame.
+      requestAnimationFrame(() => requestAnimationFrame(() => this.setFullscreen(true)));
     }
     this.#askForTilt();
   }
