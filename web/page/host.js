@@ -34,9 +34,11 @@ export class Host {
   canVibrate = isTouchDevice && "vibrate" in navigator;
   #screenOn = false;
   #wakeLock;
+  #needsTouch = false;
 
   constructor() {
     document.addEventListener("visibilitychange", () => this.keepScreenOn(this.#screenOn)); // hiding ends a wake lock
+    onGesture(() => this.#needsTouch && this.keepScreenOn(this.#screenOn));
   }
 
   // The folder of the site's build changes with all that is in it, and only index.html names it.
@@ -54,7 +56,18 @@ export class Host {
   keepScreenOn(on) {
     this.#screenOn = on;
     this.#wakeLock?.then((lock) => lock?.release());
-    this.#wakeLock = on && !document.hidden ? ifAllowed("to keep the screen on", navigator.wakeLock?.request("screen")) : undefined;
+    this.#needsTouch = false;
+    this.#wakeLock = on && !document.hidden ? ifAllowed("to keep the screen on", this.#requestWakeLock()) : undefined;
+  }
+
+  // Safari grants it only within seconds of a touch, so the next touch asks again.
+  async #requestWakeLock() {
+    try {
+      return await navigator.wakeLock?.request("screen");
+    } catch (error) {
+      this.#needsTouch = true;
+      throw error;
+    }
   }
 
   open(link) {
