@@ -12,6 +12,7 @@ import test from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
 import playwright from "playwright-core";
+import { WebKit } from "./webkit.mjs";
 
 export const root = fileURLToPath(new URL("../..", import.meta.url));
 export const PATIENCE = 180; // seconds for anything; only a test that fails waits so long
@@ -21,6 +22,8 @@ const pictures = `${root}/build/pictures/page`;
 export const DESK = { viewport: { width: 960, height: 540 }, locale: "en-GB" };
 export const FIREFOX = { ...DESK, isFirefox: true };
 export const PHONE = { viewport: { width: 780, height: 360 }, deviceScaleFactor: 1.5, hasTouch: true, isMobile: true, locale: "ru-RU" };
+
+export const IPHONE = { viewport: { width: 844, height: 390 }, hasTouch: true, isWebKit: true };
 
 export const MARKET_FIELD = "go 125 244 90"; // no traffic comes there; the car heads east, along a free aisle
 
@@ -36,7 +39,8 @@ class Program {
   output = "";
 
   constructor(command, ...words) {
-    this.process = spawn(command, words.map(String), { cwd: root, detached: true, stdio: ["ignore", "pipe", "pipe"] });
+    const environment = typeof words.at(-1) === "object" ? words.pop() : {};
+    this.process = spawn(command, words.map(String), { cwd: root, detached: true, stdio: ["ignore", "pipe", "pipe"], env: { ...process.env, ...environment } });
     for (const stream of [this.process.stdout, this.process.stderr]) stream.on("data", (text) => (this.output += text));
     this.ended = once(this.process, "exit");
     process.on("exit", () => this.#signal("SIGKILL"));
@@ -103,7 +107,7 @@ export class Site {
 
 const place = (program) => process.env.PATH.split(":").map((folder) => `${folder}/${program}`).find(fs.existsSync);
 
-// A Chromium whose storage outlasts it, in the site's folder under this name; or a Firefox.
+// A Chromium whose storage outlasts it, in the site's folder under this name; or a Firefox, or a WebKit.
 export class Browser {
   tabs = [];
 
@@ -111,7 +115,9 @@ export class Browser {
     const browser = new Browser();
     browser.site = site;
     browser.device = device;
-    browser.context = device.isFirefox ? await browser.#startFirefox() : await playwright.chromium.launchPersistentContext(`${site.folder}/${name}`, {
+    if (device.isFirefox) browser.context = await browser.#startFirefox();
+    else if (device.isWebKit) browser.context = await browser.#startWebKit();
+    else browser.context = await playwright.chromium.launchPersistentContext(`${site.folder}/${name}`, {
       executablePath: place("chromium"),
       args: ["--use-angle=swiftshader", "--enable-unsafe-swiftshader", "--host-resolver-rules=MAP kerbside.test 127.0.0.1",
         "--no-proxy-server", "--ignore-certificate-errors", ...switches],
@@ -122,14 +128,28 @@ export class Browser {
     return browser;
   }
 
-  // It has WebGL only in a window.
-  async #startFirefox() {
+  // Firefox and WebKit have WebGL only in a window.
+  async #startScreen() {
     this.screen = new Program("Xvfb", "-displayfd", 1);
-    const display = await until("there is a screen", () => this.screen.output.match(/^\d+\n/)?.[0].trim());
+    return `:${await until("there is a screen", () => this.screen.output.match(/^\d+\n/m)?.[0].trim())}`;
+  }
+
+  async #startWebKit() {
+    const home = fs.mkdtempSync(`${this.site.folder}/webkit-`), port = this.site.port + 7;
+    const driver = new Program("dbus-run-session", "--", "WebKitWebDriver", `--port=${port}`, {
+      DISPLAY: await this.#startScreen(), HOME: home, XDG_RUNTIME_DIR: home, XDG_DATA_HOME: home, XDG_CACHE_HOME: home, LANG: "en_GB.UTF-8",
+      LIBGL_ALWAYS_SOFTWARE: "1", GIO_USE_VFS: "local", WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS: "1", // which only opens our own page
+    });
+    await until("WebKit's driver listens", () => fetch(`http://127.0.0.1:${port}/status`).then(() => true, () => false));
+    return WebKit.start(driver, port, this.device);
+  }
+
+  async #startFirefox() {
+    const display = await this.#startScreen();
     this.firefox = await playwright._bidiFirefox.launch({
       executablePath: place("firefox-esr"),
       headless: false,
-      env: { ...process.env, DISPLAY: `:${display}`, MOZ_X11_EGL: "1", LIBGL_ALWAYS_SOFTWARE: "1" },
+      env: { ...process.env, DISPLAY: display, MOZ_X11_EGL: "1", LIBGL_ALWAYS_SOFTWARE: "1" },
       firefoxUserPrefs: { "webgl.force-enabled": true, "network.dns.localDomains": "kerbside.test", "network.proxy.type": 0 },
       timeout: PATIENCE * 1000,
     });
@@ -140,6 +160,10 @@ export class Browser {
     const tab = new Tab(await this.context.newPage(), this.device);
     this.tabs.push(tab);
     await tab.page.goto(address);
+    if (this.device.isWebKit) { // a newcomer reads first how long his progress lasts there
+      await tab.page.waitForFunction(() => window.message?.hidden === false);
+      await tab.page.evaluate(() => document.querySelector("#message button").click());
+    }
     return tab;
   }
 
@@ -238,13 +262,19 @@ export class Tab {
 
   async fingerDown(name) {
     this.#fingers.set(name, { ...(await this.where(name)), id: 100 + this.#fingers.size });
-    this.session ??= await this.page.context().newCDPSession(this.page);
-    await this.session.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints: [...this.#fingers.values()] });
+    await this.#touch("touchStart");
   }
 
   async fingersUp() {
     this.#fingers.clear();
-    await this.session.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
+    await this.#touch("touchEnd");
+  }
+
+  async #touch(type) {
+    const touchPoints = [...this.#fingers.values()];
+    if (this.device.isWebKit) return this.page.touch(type.toLowerCase(), touchPoints);
+    this.session ??= await this.page.context().newCDPSession(this.page);
+    await this.session.send("Input.dispatchTouchEvent", { type, touchPoints });
   }
 
   // Throws when a file that was replaced or deleted is still there, in memory or in the browser's database.

@@ -18,11 +18,14 @@ function beApple() {
   WebGL2RenderingContext.prototype.getExtension = function (name) {
     return name === "WEBGL_provoking_vertex" ? corners : getExtension.call(this, name);
   };
+  // Once the process that holds the databases has gone, Safari opens none for this document any more, but for a new frame.
   const open = indexedDB.open.bind(indexedDB);
-  window.databases = [];
+  if (window === top) window.databases = [];
   indexedDB.open = (...what) => {
+    if (top.isSilent) return {};
+    if (window.hasLostDatabases) throw new DOMException("Connection to Indexed Database server lost. Refresh the page to try again", "UnknownError");
     const request = open(...what);
-    request.addEventListener("success", () => databases.push(request.result));
+    request.addEventListener("success", () => top.databases.push(request.result));
     return request;
   };
 }
@@ -45,6 +48,10 @@ pageTest("on an iPad: it says how progress lasts, plays on after another app, st
   await tab.page.setViewportSize(PHONE.viewport);
   await until("the code is asked for", () => goOn);
   goOn();
+  const here = tab.page.getByRole("button", { name: "Play here" }); // a newcomer reads the hint as long as he likes
+  await tab.picture("ipad 1 hint");
+  await here.tap();
+  await here.waitFor({ state: "hidden" });
 
   await tab.press("buttonSettings", "textButtonClose");
   assert.deepEqual(await tab.page.evaluate(() => [document.fullscreenElement, firstCorner]), [null, 1]);
@@ -81,6 +88,7 @@ pageTest("on an iPad: it says how progress lasts, plays on after another app, st
     const database = databases.findLast(({ name }) => name === "kerbside/profile1");
     database.transaction = () => {
       databases.length = 0;
+      window.hasLostDatabases = true;
       database.close();
       setTimeout(() => database.dispatchEvent(new Event("close")));
       throw new DOMException("", "AbortError");
@@ -98,7 +106,7 @@ pageTest("on an iPad: it says how progress lasts, plays on after another app, st
   // It has gone again, and the browser doesn't answer any more until the page is loaded anew.
   const reloaded = tab.page.waitForEvent("load");
   await tab.page.evaluate(() => {
-    indexedDB.open = () => ({});
+    window.isSilent = true;
     databases.at(-1).dispatchEvent(new Event("close"));
   });
   await reloaded;
@@ -112,7 +120,7 @@ pageTest("on an iPad: it says how progress lasts, plays on after another app, st
   assert.equal(await next.profile(), 1);
   await tab.page.locator("#message", { hasText: "another tab" }).waitFor();
   await next.press("buttonSignIn");
-  await next.until("*deletes it when");
+  await next.until("*deletes it if");
   await next.play("wait 0.5");
   await next.picture("ipad 2 saving online");
 
