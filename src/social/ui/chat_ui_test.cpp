@@ -171,7 +171,7 @@ TEST_CASE("a friend's conversation shows his present name, keeps unsent lines, a
   screen.Stage->Type("hello?");
   screen.ServerAnswers = false;
   screen.Stage->Press(engine::Key::Return);
-  CHECK(screen.Shows("Your line follows"));
+  CHECK(screen.Shows("Your message will follow"));
   CHECK(lines() == before);
   screen.ServerAnswers = true;
   CHECK(screen.StepUntil([&] { return lines() == before + 1; }));
