@@ -104,17 +104,16 @@ void Traffic::MoveTo(TrafficCar& car, int lane, float way) {
 
 int Traffic::ChooseNext(int lane) {
   std::vector<int> open = LaneAt(lane).Next;
-  std::erase_if(
-      open, [&](int turn) { return m_AvoidedFor[size_t(turn)] > 0 || m_AvoidedFor[size_t(LaneAt(turn).Next[0])] > 0; });
+  std::erase_if(open, [&](int turn) { return m_AvoidedFor[size_t(LaneAt(turn).Next[0])] > 0; });
   return m_Random.Pick(open.empty() ? LaneAt(lane).Next : open);
 }
 
-// A car that was about to drive there takes another way, unless it has begun.
+// For a minute the traffic leaves out a lane in which a car had to turn round. Cars that turn into it already go on.
 void Traffic::Avoid(int lane) {
   m_AvoidedFor[size_t(lane)] = 60;
   for (TrafficCar& car : Cars) {
     if (!car.IsOnRoad() || Contains(car.Held, car.Next) || !car.Detour.Aside.empty()) continue;
-    if (car.Next == lane || LaneAt(car.Next).Next[0] == lane) car.Next = ChooseNext(car.Lane);
+    if (LaneAt(car.Next).Next[0] == lane) car.Next = ChooseNext(car.Lane);
   }
 }
 
@@ -145,6 +144,7 @@ Vec3 Traffic::PlaceAhead(const TrafficCar& car, float distance, const Swerve& sw
 
 engine::Pose Traffic::PoseOf(const TrafficCar& car, float wheelBase) const {
   if (car.Now == Doing::DrivingOff) return car.Plan->Now();
+  if (car.Now == Doing::Recovering) return car.Thrown;
   Vec3 front = PlaceAhead(car, wheelBase / 2), rear = PlaceAhead(car, -wheelBase / 2);
   return {(front + rear) * 0.5f, engine::Quat::Look(front - rear)};
 }
@@ -282,7 +282,7 @@ bool Traffic::IsInTheWay(const Lane::Conflict& conflict, float soon) const {
   });
 }
 
-// Nobody crosses its way, and nobody who would has waited longer.
+// Nobody crosses its way, and nobody who would has asked for longer, if that is more than two seconds.
 bool Traffic::IsTurnFree(const TrafficCar& car) const {
   const Lane& turn = LaneAt(car.Next);
   const float soon = car.Speed < 2 ? 0.7f : 0;  // seconds that it needs to get there, when it starts from rest
@@ -293,7 +293,7 @@ bool Traffic::IsTurnFree(const TrafficCar& car) const {
     if (IsRing(car.Lane)) continue;  // the roundabout has the right of way
     for (int index : m_OnLane[size_t(LaneAt(other).From)]) {
       const TrafficCar& rival = Cars[size_t(index)];
-      if (rival.IsAsking && rival.Next == other && rival.Asked > std::max(Patience::Insists, car.Asked)) return false;
+      if (rival.IsAsking && rival.Next == other && rival.Asked > std::max(2.f, car.Asked)) return false;
     }
   }
   return true;
@@ -325,7 +325,7 @@ bool Traffic::MayCross(TrafficCar& car, bool isWayFree) {
   }
   if (toLine > Stopping(car) + 9) return true;  // time enough
   // A car that didn't get through in a whole green keeps asking at red, or the others would fill the junction again.
-  car.IsAsking = isWayFree && !mayGo && car.Asked > Patience::AsksAtRed;
+  car.IsAsking = isWayFree && !mayGo && car.Asked > 10;
   if (!mayGo || !isNextInLine || !HasRoomBehind(car)) return false;
   car.IsAsking = !IsTurnFree(car);
   if (!car.IsAsking) Hold(car, car.Next);
@@ -337,9 +337,7 @@ void Traffic::Drive(TrafficCar& car, float seconds) {
   if (car.Now == Doing::DrivingOff && IsHeldUp(car)) {
     car.Stuck += seconds;
     car.NextIdea -= seconds;
-    if (car.Stuck < Patience::ChangesPlan || car.NextIdea > 0) return;
-    car.NextIdea = BetweenIdeas;
-    TryDriveOff(car, PoseOf(car));
+    FindAnotherWay(car);
     return;
   }
   if (car.Now == Doing::DrivingOff) {
@@ -362,6 +360,7 @@ void Traffic::Drive(TrafficCar& car, float seconds) {
   bool stands = inTheWay.Speed < 1.5f, isFirst = inTheWay.Gap < ahead.Gap;
   bool isSomebody = inTheWay.Obstacle && !inTheWay.Obstacle->IsBarrier;
   const bool isBlocked = isSomebody && stands && isFirst;
+  car.ToObstacle = inTheWay.Gap;
   const float gap = inTheWay.Gap - (isBlocked ? RoomToPass : 0);
   ahead.Take({.Gap = gap, .Speed = inTheWay.Speed, .Car = inTheWay.Car});
   const bool isWayFree = !stands || inTheWay.Gap >= BeyondJunction(car);
@@ -389,16 +388,14 @@ void Traffic::Drive(TrafficCar& car, float seconds) {
   float closeness = safe / std::max(0.2f, ahead.Gap);
   car.Acceleration = std::clamp(free - Push * closeness * closeness, -9.f, Push);
   car.Speed = std::max(0.f, car.Speed + car.Acceleration * seconds);
-  bool backsUp = isBlocked && car.Stuck > Patience::BacksUp && inTheWay.Gap < RoomToPass + 1 && MayBackUp(car);
-  float moved = (backsUp ? -0.8f : car.Speed) * seconds;
-  car.Way += moved;
-  car.Driven += moved;
+  car.Way += car.Speed * seconds;
+  car.Driven += car.Speed * seconds;
 
   bool rests = car.Speed < 0.3f;
   car.Stuck = rests ? car.Stuck + seconds : 0;
   if (car.IsAsking) car.Asked += seconds;
   car.NextIdea -= seconds;
-  if (car.NextIdea <= 0 && (isBlocked || car.Stuck > 0)) FindAnotherWay(car, inTheWay);
+  FindAnotherWay(car);
   Advance(car);
 }
 

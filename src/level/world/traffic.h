@@ -1,8 +1,7 @@
 #pragma once
-// How the traffic of a town drives: each car follows its lane, keeps its distance, waits at red lights and for whoever
-// crosses its way, and lets nobody into a junction that can't leave it. What stands in the street is passed
-// (traffic_detours.cpp), and who can't pass or was hit drives off somehow (traffic_manoeuvres.cpp). Knows nothing of
-// the scene.
+// How the traffic of a town drives. Each car follows its lane, keeps its distance, and waits at red lights and for cars
+// that cross its way. It enters a junction only when it can leave it. traffic_detours.cpp says what a driver does who
+// can't drive on, and traffic_manoeuvres.cpp how he turns round. Traffic knows nothing of the scene.
 #include <functional>
 #include <optional>
 
@@ -49,27 +48,6 @@ enum class Doing {
   DrivingOff,  // along its plan
 };
 
-// After how many seconds at rest a driver does what.
-namespace Patience {
-constexpr float Insists = 2;         // of asking for his turn: nobody who came later goes before him
-constexpr float AsksAtRed = 10;      // of asking: the others filled the junction for a whole green
-constexpr float Hoots = 2.5f;        // at who stands in his way
-constexpr float BacksUp = 4;         // to get around that
-constexpr float Wishes = 8;          // that others let him through
-constexpr float GivesWay = 40;       // to those whom he waits for, until he wishes again
-constexpr float ChangesPlan = 2;     // when somebody has come into his manoeuvre
-constexpr float TakesOtherTurn = 6;  // if his own is closed
-constexpr float TurnsRoundWhenBlocked = 6;
-constexpr float TurnsRoundInJam = 12;
-constexpr float TurnsRoundAtLights = 15;    // where he may only wait for green
-constexpr float TurnsRoundAfterOthers = 2;  // who had to, on the same lane
-constexpr float TurnsRoundForNothing = 30;  // with neither jam nor light before him
-constexpr float Recovers = 3;               // from a blow, and lets himself be pushed aside
-constexpr float MindsNoScratch = 10;        // after a blow, more and more
-constexpr float LeavesWreck = 12;           // when nobody looks, for somewhere else
-constexpr float LeavesJam = 15;             // the same
-}  // namespace Patience
-
 struct TrafficCar {
   Doing Now = Doing::Nothing;
   int Lane = -1, Next = -1;  // Next: the turn or lane that it takes afterwards
@@ -77,14 +55,16 @@ struct TrafficCar {
   float Driven = 0;          // metres since it was placed
   float Speed = 0, Acceleration = 0;
   float Length = 4.2f, Haste = 1;  // Haste: its share of the speed that others drive
-  float Stuck = 0;                 // seconds at rest at all
+  float Stuck = 0;                 // seconds at rest
   float Asked = 0;                 // seconds for which nothing but other drivers kept it from its turn
   float NextIdea = 0;              // seconds until the driver looks for another way again
+  float ToObstacle = 0;            // metres to what blocks it
   bool IsAsking = false;           // for its turn, right now
   std::vector<int> Held;           // turns that are kept free for it
   Swerve Detour;
   std::optional<Manoeuvre> Plan;    // for when others let it through, or under way
   std::vector<engine::Vec3> Claim;  // its way outside its lane, which all others keep out of
+  engine::Pose Thrown;              // where it is after a blow
 
   bool IsOnRoad() const { return Now != Doing::Nothing && Now != Doing::Recovering; }
   bool IsJammed() const { return Now == Doing::Jammed || Now == Doing::Blocked; }
@@ -92,7 +72,8 @@ struct TrafficCar {
   bool IsWishing() const { return !Claim.empty() && Detour.Aside.empty() && Now != Doing::DrivingOff; }
 };
 
-// What the traffic waits for: players' cars, cars that crashed.
+// Something outside the lanes' order that may stand in the way: players' cars, cars of the traffic after a blow, parked
+// cars that were pushed away, closed barriers. Also a car of the traffic, for one that plans a manoeuvre around it.
 struct TrafficObstacle {
   engine::Vec3 At, Forward, Velocity;
   float HalfLength = 2.2f, HalfWidth = 0.95f;
@@ -106,6 +87,8 @@ class Traffic {
   enum class Light { Green, Yellow, Red };
   std::function<Light(int group)> Lights;                     // none: nobody minds them
   std::function<bool(int car, const engine::Pose&)> HasRoom;  // between houses, trees and parked cars; none: everywhere
+  std::function<void(int car)> Hoot;                          // called again and again while it is blocked
+  std::function<bool(int car)> Leave;                         // puts it elsewhere, unless the player sees it
 
   explicit Traffic(const Navigation::RoadNetwork& roads);
 
@@ -128,7 +111,6 @@ class Traffic {
   static constexpr float Push = 2.2f, Brake = 2.6f;         // metres a second squared that drivers like
   static constexpr float HalfWidth = 0.9f, Abreast = 2.1f;  // of a car; between the middles of two that pass
   static constexpr float RoomToPass = 3;                    // further metres that are left before what may be passed
-  static constexpr float BetweenIdeas = 0.15f;              // seconds; of who tries to drive off
 
   struct Ahead {
     float Gap = 1e9f, Speed = 0;
@@ -159,7 +141,7 @@ class Traffic {
   Ahead LookForCars(const TrafficCar& car) const;
   Ahead LookForObstacles(const TrafficCar& car, float reach) const;
   int ChooseNext(int lane);
-  void Avoid(int lane);  // or a turn: it is closed
+  void Avoid(int lane);
 
   float BeyondJunction(const TrafficCar& car) const;  // metres until it has left the junction ahead behind
   bool MayCross(TrafficCar& car, bool isWayFree);
@@ -170,16 +152,20 @@ class Traffic {
   void Hold(TrafficCar& car, int turn);
   void Release(TrafficCar& car, int turn);
 
-  float PatienceOf(const TrafficCar& car) const;  // seconds at rest
-  void FindAnotherWay(TrafficCar& car, const Ahead& obstacle);
-  bool TryChangeLane(TrafficCar& car, float gap);
-  bool TryPass(TrafficCar& car, float gap);
+  struct Remedy;
+  bool FindAnotherWay(TrafficCar& car);
+  bool TryPass(TrafficCar& car);
+  bool TryHoot(TrafficCar& car);
+  bool TryOtherTurn(TrafficCar& car);
+  bool TryTurnRound(TrafficCar& car);
+  bool TryLeave(TrafficCar& car);
+  bool IsShutOut(const TrafficCar& car) const;
+  bool TryTurnBack(TrafficCar& car);
   std::optional<Swerve> PlanSwerve(const TrafficCar& car, float gap, float aside) const;
-  bool TryDriveOff(TrafficCar& car, const engine::Pose& from);
+  bool TryDriveOff(TrafficCar& car);
   std::optional<Manoeuvre> Imagine(const engine::Pose& from, int lane, int bends);
   bool IsHeldUp(const TrafficCar& car) const;
   std::vector<TrafficObstacle> CarsAround(const TrafficCar& car, const engine::Vec3& place, bool jammed) const;
-  bool MayBackUp(const TrafficCar& car) const;
   bool IsClear(const engine::Vec3& place, float margin) const;  // of obstacles
   bool MayClaim(const TrafficCar& car, const std::vector<engine::Vec3>& way) const;
   bool IsClaimed(const TrafficCar& car, const std::vector<engine::Vec3>& way) const;  // by another
@@ -190,7 +176,7 @@ class Traffic {
   const Navigation::RoadNetwork& m_Roads;
   std::vector<std::vector<int>> m_OnLane;   // cars by lane
   std::vector<std::vector<int>> m_Holding;  // cars by the turn that is kept free for them
-  std::vector<float> m_AvoidedFor;          // seconds, by lane: somebody had to turn round there
+  std::vector<float> m_AvoidedFor;          // seconds left, by lane
   std::vector<int> m_Claiming;              // cars with a claim
   int m_RingCapacity = 0;
   engine::Random m_Random{7};

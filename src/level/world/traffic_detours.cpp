@@ -1,5 +1,5 @@
-// What a driver does about something that stands in his way: he changes lanes, steers around it, takes another turn or
-// drives off (traffic_manoeuvres.cpp). Outside his lane he first claims the way, and the others keep out of it.
+// How a car gets on that can't follow its lane: the table in FindAnotherWay. It steers around an obstacle, turns round
+// (traffic_manoeuvres.cpp) or takes another turn. Outside its lane it first claims the way, and the others keep out.
 #include <algorithm>
 #include <utility>
 
@@ -14,10 +14,9 @@ namespace {
 
 constexpr float Behind = 4, FrontAxle = 1.5f;  // metres from a car's middle: what a new swerve takes over from the old
 
-Swerve Continue(const TrafficCar& car, float shift) {
+Swerve Continue(const TrafficCar& car) {
   Swerve swerve{car.Driven - Behind};
-  for (float at = -Behind; at <= FrontAxle; at += Swerve::Step)
-    swerve.Aside.push_back(car.Detour.At(car.Driven + at) + shift);
+  for (float at = -Behind; at <= FrontAxle; at += Swerve::Step) swerve.Aside.push_back(car.Detour.At(car.Driven + at));
   return swerve;
 }
 
@@ -40,30 +39,58 @@ void Swerve::Add(float aside, float metres) {
     Aside.push_back(engine::Lerp(from, aside, engine::recipes::SmoothStep(0, float(steps), float(i))));
 }
 
-// Until a driver whose way is closed turns round.
-float Traffic::PatienceOf(const TrafficCar& car) const {
-  const Lane& lane = LaneAt(car.Lane);
-  if (m_AvoidedFor[size_t(car.Lane)] > 0) return Patience::TurnsRoundAfterOthers;
-  if (lane.Signal >= 0 && ToLine(car) < 40) return Patience::TurnsRoundAtLights;
-  return car.Now == Doing::Blocked ? Patience::TurnsRoundWhenBlocked : Patience::TurnsRoundInJam;
+// A way out for a car that can't drive on. Try returns true when the car is on its way again.
+struct Traffic::Remedy {
+  float After;  // seconds at rest
+  std::vector<Doing> If;
+  bool (Traffic::*Try)(TrafficCar&);
+};
+
+bool Traffic::FindAnotherWay(TrafficCar& car) {
+  using enum Doing;
+  static const std::vector<Remedy> remedies = {
+      {0, {Blocked}, &Traffic::TryPass},
+      {2, {DrivingOff}, &Traffic::TryDriveOff},  // another car has come into its way
+      {2.5f, {Blocked}, &Traffic::TryHoot},
+      {3, {Recovering}, &Traffic::TryDriveOff},
+      {4, {Jammed, Blocked}, &Traffic::TryTurnRound},
+      {6, {Driving, Jammed, Blocked}, &Traffic::TryOtherTurn},
+      {15, {Recovering, Driving, Jammed, Blocked, DrivingOff}, &Traffic::TryLeave},
+      {20, {Driving}, &Traffic::TryTurnBack},
+  };
+  if (car.NextIdea > 0) return false;
+  car.NextIdea = 0.2f;
+  if (car.IsWishing()) car.Claim.clear();
+  return std::ranges::any_of(remedies, [&](const Remedy& remedy) {
+    return car.Stuck >= remedy.After && std::ranges::count(remedy.If, car.Now) && (this->*remedy.Try)(car);
+  });
 }
 
-void Traffic::FindAnotherWay(TrafficCar& car, const Ahead& obstacle) {
-  car.NextIdea = 0.4f;
-  if (car.IsWishing()) car.Claim.clear();
-  if (car.Now == Doing::Blocked && (TryChangeLane(car, obstacle.Gap) || TryPass(car, obstacle.Gap))) return;
+bool Traffic::TryHoot(TrafficCar& car) {
+  if (Hoot) Hoot(IndexOf(car));
+  return false;  // that alone moves nobody
+}
+
+bool Traffic::TryTurnRound(TrafficCar& car) {
+  if (LaneAt(car.Lane).Road >= 0) Avoid(car.Lane);
+  return TryDriveOff(car);
+}
+
+// The light is green and nobody crosses its way, but the street behind the junction is full or closed.
+bool Traffic::IsShutOut(const TrafficCar& car) const {
   const Lane& lane = LaneAt(car.Lane);
   const bool isAtLine = lane.Road >= 0 && ToLine(car) < 3 && !std::ranges::count(car.Held, car.Next);
-  const bool waitsForNothing = isAtLine && !car.IsAsking && IsGreen(lane);
-  if (car.IsJammed() ? car.Stuck > PatienceOf(car) : waitsForNothing && car.Stuck > Patience::TurnsRoundForNothing) {
-    if (car.IsJammed() && lane.Road >= 0) Avoid(car.Lane);
-    if (TryDriveOff(car, PoseOf(car))) return;
-    car.NextIdea = BetweenIdeas;
-  }
-  if (!waitsForNothing || !car.Detour.Aside.empty()) return;
-  if (car.IsJammed() && car.Stuck > Patience::TakesOtherTurn / 2) return Avoid(car.Next);
-  if (car.Stuck > Patience::TakesOtherTurn) car.Next = ChooseNext(car.Lane);
+  return isAtLine && !car.IsAsking && IsGreen(lane) && car.Detour.Aside.empty();
 }
+
+bool Traffic::TryOtherTurn(TrafficCar& car) {
+  if (IsShutOut(car)) car.Next = ChooseNext(car.Lane);
+  return false;  // it still has to ask for that turn
+}
+
+bool Traffic::TryTurnBack(TrafficCar& car) { return IsShutOut(car) && TryDriveOff(car); }
+
+bool Traffic::TryLeave(TrafficCar& car) { return Leave && Leave(IndexOf(car)); }
 
 bool Traffic::IsClear(const Vec3& place, float margin) const {
   return std::ranges::all_of(
@@ -88,11 +115,9 @@ void Traffic::Claim(TrafficCar& car, std::vector<Vec3> way) {
   if (!std::ranges::count(m_Claiming, IndexOf(car))) m_Claiming.push_back(IndexOf(car));
 }
 
-// A car that has waited long is let through. It gives that up now and then, or it would hold up the cars that it waits
-// for.
+// A car that has waited long is let through: the others stop before the way that it needs.
 bool Traffic::Wish(TrafficCar& car, std::vector<Vec3> way) {
-  const bool givesWay = std::fmod(car.Stuck, Patience::GivesWay) < Patience::Wishes;
-  if (!car.Claim.empty() || givesWay || IsClaimed(car, way)) return false;
+  if (!car.Claim.empty() || car.Stuck < 8 || IsClaimed(car, way)) return false;
   Claim(car, std::move(way));
   return true;
 }
@@ -111,47 +136,10 @@ bool Traffic::MayClaim(const TrafficCar& car, const std::vector<Vec3>& way) cons
   return true;
 }
 
-bool Traffic::TryChangeLane(TrafficCar& car, float gap) {
-  const Lane& lane = LaneAt(car.Lane);
-  float metres = std::min({gap + 0.5f, 22.f, ToLine(car) - 2});
-  if (lane.Road < 0 || metres < 4 || ToLine(car) < std::max(gap, Stopping(car) + 2) || !car.Detour.Aside.empty())
-    return false;
-  for (int beside : {lane.Left, lane.Right}) {
-    if (beside < 0) continue;
-    const Lane& other = LaneAt(beside);
-    float way = other.Closest(lane.At(car.Way));
-    Vec3 along = other.Direction(way);
-    float shift = Dot(lane.At(car.Way) - other.At(way), Vec3{along.z, 0, -along.x});
-    TrafficCar there = car;
-    there.Lane = beside;
-    there.Next = other.Next[0];
-    there.Way = way;
-    there.Detour = Continue(car, shift);
-    there.Detour.Add(0, metres);
-    there.Detour.Speed = SwerveSpeed(shift, metres);
-    std::vector<Vec3> claim;
-    for (float distance = 0; distance < there.Detour.End() - car.Driven; distance += 1)
-      claim.push_back(PlaceAhead(there, distance));
-    bool isFree = IsClear(PlaceAhead(there, gap + car.Length), 0.4f) &&
-                  std::ranges::all_of(claim, [&](const Vec3& place) { return IsClear(place, 0.3f); });
-    if (!isFree) continue;
-    if (!MayClaim(car, claim)) {
-      Wish(car, std::move(claim));
-      continue;
-    }
-    Release(car, car.Next);
-    MoveTo(car, beside, way);
-    car.Detour = std::move(there.Detour);
-    Claim(car, std::move(claim));
-    return true;
-  }
-  return false;
-}
-
 // Out to `aside` before the obstacle, along it, and back behind it. None where that leaves the road or hits something.
 std::optional<Swerve> Traffic::PlanSwerve(const TrafficCar& car, float gap, float aside) const {
   constexpr float margin = 0.4f, longest = 30;
-  Swerve swerve = Continue(car, 0);
+  Swerve swerve = Continue(car);
   float change = std::abs(aside - swerve.Aside.back()), room = gap + car.Length / 2 - FrontAxle;
   float out = std::min(room, 5 + change * 3.5f), back = 2.5f + std::abs(aside) * 1.5f;
   if (out < change * 1.3f) return {};
@@ -176,7 +164,8 @@ std::optional<Swerve> Traffic::PlanSwerve(const TrafficCar& car, float gap, floa
   return {};
 }
 
-bool Traffic::TryPass(TrafficCar& car, float gap) {
+bool Traffic::TryPass(TrafficCar& car) {
+  const float gap = car.ToObstacle;
   for (float aside :
        {-0.4f, 0.4f, -0.8f, 0.8f, -1.3f, 1.3f, -1.8f, 1.8f, -2.3f, 2.3f, -2.9f, 2.9f, -3.5f, 3.5f, -4.2f}) {
     std::optional<Swerve> swerve = PlanSwerve(car, gap, aside);
@@ -199,14 +188,6 @@ bool Traffic::TryPass(TrafficCar& car, float gap) {
     return true;
   }
   return false;
-}
-
-bool Traffic::MayBackUp(const TrafficCar& car) const {
-  Vec3 behind = PlaceAhead(car, -car.Length / 2);
-  if (car.Way < -2 || !IsClear(behind, 0) || IsClaimed(car, {behind})) return false;
-  return std::ranges::none_of(Cars, [&](const TrafficCar& other) {
-    return other.IsOnRoad() && &other != &car && Distance(PlaceAhead(other, other.Length / 2), behind) < 1.5f;
-  });
 }
 
 }  // namespace Drav::Gameplay::Environment

@@ -13,8 +13,6 @@ namespace Drav::Gameplay::Environment {
 using engine::Vec3;
 using Navigation::Lane;
 
-constexpr float CloseBehind = 12;  // metres behind the camera from where whoever is held up may go away
-
 DESCRIBE(TrafficManager) { FIELDS(m_Count, m_Near, m_Far, m_Recipes, m_Colors); }
 
 float TrafficManager::PrepareSome() {
@@ -53,6 +51,11 @@ void TrafficManager::Initialize() {
       if (auto* other = object.Get<TrafficCarBody>()) return other->IsParked();
       return thing->Body()->Mass() > heaviest && !object.Get<VehicleManagment::Vehicle>();
     });
+  };
+  m_Traffic->Hoot = [this](int index) { Honk(m_Drivers[size_t(index)]); };
+  m_Traffic->Leave = [this](int index) {
+    constexpr float closeBehind = 12;  // metres behind the camera
+    return !IsSeen(m_Drivers[size_t(index)].Car->Object().Position(), closeBehind) && Relocate(size_t(index), false);
   };
   m_Traffic->Cars.resize(size_t(m_Count));
   for (size_t i = 0; i < size_t(m_Count); ++i) {
@@ -113,13 +116,10 @@ void TrafficManager::OnUpdate() {
       WaitForRescue(i, seconds);
     else
       MoveCar(i, seconds);
-  // One of them a frame: is it too far away, or stuck where nobody looks?
+  // One car a frame: is it not in use, or too far away?
   m_Checked = (m_Checked + 1) % m_Drivers.size();
-  const TrafficCar& car = m_Traffic->Cars[m_Checked];
-  Vec3 place = m_Drivers[m_Checked].Car->Object().Position();
-  bool lost = car.Now == Doing::Nothing;
-  bool jammed = m_Drivers[m_Checked].Crawled > Patience::LeavesJam && !IsSeen(place, CloseBehind);
-  if (lost || jammed || Distance(place, m_Center) > m_Far + 40) Relocate(m_Checked, false);
+  const bool isFar = Distance(m_Drivers[m_Checked].Car->Object().Position(), m_Center) > m_Far + 40;
+  if (isFar || m_Traffic->Cars[m_Checked].Now == Doing::Nothing) Relocate(m_Checked, false);
 }
 
 // While the window is hidden and the player's car stands, the others wait where they are.
@@ -143,14 +143,11 @@ void TrafficManager::MoveCar(size_t index, float seconds) {
   driver.Car->SetLamps(car.Acceleration < -0.8f || car.Speed < 0.3f, blinker,
                        float(engine::loop.Time.Game) + float(index) * 0.37f, m_IsDark);
   HearEngine(driver, car.Speed);
-  driver.Crawled = car.Speed > 2 ? 0 : driver.Crawled + seconds;
-  driver.NextHorn -= seconds;
-  if (car.Now != Doing::Blocked || car.Stuck == 0) driver.NextHorn = std::max(driver.NextHorn, Patience::Hoots);
-  if (driver.NextHorn < 0) Honk(driver);
 }
 
 void TrafficManager::Honk(Driver& driver) {
-  driver.NextHorn = m_Random.Range(3.5f, 9.f);
+  if (engine::loop.Time.Game < driver.NextHorn) return;
+  driver.NextHorn = engine::loop.Time.Game + double(m_Random.Range(3.5f, 9.f));
   if (!driver.Horn)
     driver.Horn = driver.Car->Object().Add<engine::AudioSource>([&](engine::AudioSource& source) {
       source.Clip = engine::audioClips.Find(m_Random.Chance(0.5f) ? "horns/town"_inContent : "horns/small"_inContent);
@@ -231,20 +228,19 @@ void TrafficManager::WaitForRescue(size_t index, float seconds) {
   const engine::Pose pose = driver.Car->Object().Pose();
   const float speed = Length(driver.Car->Body().Velocity());
   if (m_Traffic->TryReturn(index, pose, speed, seconds)) return driver.Car->Rejoin();
-  if (car.Stuck > Patience::Recovers) driver.Car->LetBePushed();  // or it could shut in whoever hit it
-  if (car.Stuck > Patience::LeavesWreck && !IsSeen(pose.Position, car.Stuck > Patience::LeavesJam ? CloseBehind : 40))
-    Relocate(index, false);
+  if (car.Stuck > 3) driver.Car->LetBePushed();  // or it could shut in whoever hit it
 }
 
 // ---- Coming and going
 
-void TrafficManager::Relocate(size_t index, bool anywhere) {
+bool TrafficManager::Relocate(size_t index, bool anywhere) {
   auto suits = [&](const Vec3& place) {
     float distance = Distance(place, m_Center);
     return distance < m_Far && (anywhere ? distance > 25 : distance > m_Near && !IsSeen(place));
   };
-  if (!m_Traffic->PlaceAnywhere(index, anywhere ? 200 : 25, suits)) return;
+  if (!m_Traffic->PlaceAnywhere(index, anywhere ? 200 : 25, suits)) return false;
   m_Drivers[index].Car->Mend();
+  return true;
 }
 
 }  // namespace Drav::Gameplay::Environment

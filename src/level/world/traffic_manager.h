@@ -25,15 +25,14 @@ class TrafficManager : public engine::Component, public IInitializable, public e
  private:
   struct Driver {
     engine::Ref<TrafficCarBody> Car;
-    float Crawled = 0;   // seconds since it last got on
-    float NextHorn = 0;  // seconds
+    double NextHorn = 0;  // by the game's clock
     engine::Ref<engine::AudioSource> Horn, Engine;
   };
   bool Rests();
   void FindObstacles();
   void MoveCar(size_t index, float seconds);
   void WaitForRescue(size_t index, float seconds);
-  void Relocate(size_t index, bool anywhere);
+  bool Relocate(size_t index, bool anywhere);
   void Honk(Driver& driver);
   void HearEngine(Driver& driver, float speed);
 

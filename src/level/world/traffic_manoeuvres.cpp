@@ -131,7 +131,10 @@ std::vector<TrafficObstacle> Traffic::CarsAround(const TrafficCar& car, const Ve
   return around;
 }
 
-bool Traffic::TryDriveOff(TrafficCar& car, const Pose& from) {
+bool Traffic::TryDriveOff(TrafficCar& car) {
+  const Pose from = PoseOf(car);
+  const bool standsOnWheels = (from.Rotation * Vec3::Up).y > 0.9f;
+  if (!standsOnWheels) return false;
   constexpr int ideas = 7;   // at a time, lest a frame gets long
   constexpr float open = 6;  // metres that have to be free in the lane where it ends
   std::vector<int> lanes;
@@ -157,7 +160,7 @@ bool Traffic::TryDriveOff(TrafficCar& car, const Pose& from) {
   };
   // A car that was hit minds a scratch less and less.
   const bool wasHit = car.Now == Doing::Recovering;
-  const float scratch = 0.05f + (wasHit ? std::clamp((car.Stuck - Patience::MindsNoScratch) * 0.03f, 0.f, 0.6f) : 0);
+  const float scratch = 0.05f + (wasHit ? std::clamp((car.Stuck - 10) * 0.03f, 0.f, 0.6f) : 0);
   for (int idea = 0; idea < ideas && !lanes.empty(); ++idea) {
     std::optional<Manoeuvre> plan;
     if (car.Now != Doing::DrivingOff) plan.swap(car.Plan);
@@ -191,13 +194,10 @@ bool Traffic::TryDriveOff(TrafficCar& car, const Pose& from) {
 
 bool Traffic::TryReturn(size_t index, const Pose& from, float speed, float seconds) {
   TrafficCar& car = Cars[index];
+  car.Thrown = from;
   car.Stuck = speed > 0.4f ? seconds : car.Stuck + seconds;
   car.NextIdea -= seconds;
-  const bool standsOnWheels = (from.Rotation * Vec3::Up).y > 0.9f;
-  if (car.Stuck < Patience::Recovers || car.NextIdea > 0 || !standsOnWheels) return false;
-  car.NextIdea = BetweenIdeas;
-  if (car.IsWishing()) car.Claim.clear();
-  return TryDriveOff(car, from);
+  return FindAnotherWay(car);
 }
 
 }  // namespace Drav::Gameplay::Environment
