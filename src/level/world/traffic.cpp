@@ -11,7 +11,7 @@ namespace {
 
 constexpr float RingPerCar = 25;        // metres of a roundabout; with more cars it would lock
 constexpr float StreetPerCar = 50;      // metres of a lane; a fuller one gets no new car
-constexpr float YellowSeconds = 1.15f;  // who gets to the line within them drives on
+constexpr float YellowSeconds = 1.15f;  // a car that gets to the line within them drives on
 
 bool Contains(const std::vector<int>& numbers, int number) { return std::ranges::count(numbers, number) > 0; }
 
@@ -273,7 +273,7 @@ bool Traffic::HasRoomBehind(const TrafficCar& car) const {
   return room == length || room > car.Length;
 }
 
-// Somebody has that turn, and hasn't passed the place yet where the two ways part.
+// Another car has that turn, and hasn't passed the place yet where the two ways part.
 bool Traffic::IsInTheWay(const Lane::Conflict& conflict, float soon) const {
   return std::ranges::any_of(m_Holding[size_t(conflict.Turn)], [&](int index) {
     const TrafficCar& holder = Cars[size_t(index)];
@@ -282,7 +282,7 @@ bool Traffic::IsInTheWay(const Lane::Conflict& conflict, float soon) const {
   });
 }
 
-// Nobody crosses its way, and nobody who would has asked for longer, if that is more than two seconds.
+// No car crosses its way, and none that wants to has asked for longer, if that is more than two seconds.
 bool Traffic::IsTurnFree(const TrafficCar& car) const {
   const Lane& turn = LaneAt(car.Next);
   const float soon = car.Speed < 2 ? 0.7f : 0;  // seconds that it needs to get there, when it starts from rest
@@ -381,7 +381,7 @@ void Traffic::Drive(TrafficCar& car, float seconds) {
   if (beyond.Length() < 50 && !IsGreen(beyond))
     ahead.Take({toLine + (turn == car.Lane ? 0 : LaneAt(turn).Length()) + beyond.Length() + 1.2f});
 
-  // The driver speeds up toward what he wants, and brakes as what is ahead comes close.
+  // The car speeds up to the wanted speed, and brakes as the next thing ahead comes close.
   float ratio = car.Speed / std::max(0.5f, wanted);
   float free = ratio <= 1 ? Push * (1 - ratio * ratio * ratio * ratio) : std::max(-Brake, (wanted - car.Speed) * 1.5f);
   float safe = 1.8f + std::max(0.f, car.Speed * (1.1f + (car.Speed - ahead.Speed) / (2 * std::sqrt(Push * Brake))));

@@ -1,7 +1,7 @@
 #pragma once
 // How the traffic of a town drives. Each car follows its lane, keeps its distance, and waits at red lights and for cars
-// that cross its way. It enters a junction only when it can leave it. traffic_detours.cpp says what a driver does who
-// can't drive on, and traffic_manoeuvres.cpp how he turns round. Traffic knows nothing of the scene.
+// that cross its way. It enters a junction only when it can leave it. traffic_detours.cpp says what a car does that
+// can't drive on, and traffic_manoeuvres.cpp how it turns round. Traffic knows nothing of the scene.
 #include <functional>
 #include <optional>
 
@@ -43,7 +43,7 @@ enum class Doing {
   Nothing,     // not in use
   Recovering,  // it was hit, and looks for a way back into a lane
   Driving,     // also at a red light, or in a queue
-  Jammed,      // behind somebody who is blocked, or for whoever manoeuvres
+  Jammed,      // behind a blocked car, or while another one manoeuvres
   Blocked,     // by something that stands in its way; the next car leaves it room
   DrivingOff,  // along its plan
 };
@@ -68,11 +68,11 @@ struct TrafficCar {
 
   bool IsOnRoad() const { return Now != Doing::Nothing && Now != Doing::Recovering; }
   bool IsJammed() const { return Now == Doing::Jammed || Now == Doing::Blocked; }
-  // Its claim is only a wish so far: who is on that way drives on.
+  // Its claim is only a wish so far: cars that are on that way already drive on.
   bool IsWishing() const { return !Claim.empty() && Detour.Aside.empty() && Now != Doing::DrivingOff; }
 };
 
-// Something outside the lanes' order that may stand in the way: players' cars, cars of the traffic after a blow, parked
+// A thing that follows no lane and may stand in the way: players' cars, cars of the traffic after a blow, parked
 // cars that were pushed away, closed barriers. Also a car of the traffic, for one that plans a manoeuvre around it.
 struct TrafficObstacle {
   engine::Vec3 At, Forward, Velocity;

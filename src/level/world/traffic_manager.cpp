@@ -35,7 +35,7 @@ void TrafficManager::Initialize() {
     return int(lights->TrafficDirection) == group ? Traffic::Light::Green : Traffic::Light::Red;
   };
   m_Traffic->HasRoom = [this](int index, const engine::Pose& pose) {
-    constexpr float heaviest = 60;  // kilograms of what he runs over
+    constexpr float heaviest = 60;  // kilograms that a car runs over
     TrafficCarBody& car = *m_Drivers[size_t(index)].Car;
     const TrafficCar& driven = m_Traffic->Cars[size_t(index)];
     // A car that was hit spares its paint less and less.
@@ -195,7 +195,7 @@ float Gap(const Vec3& a, const Vec3& alongA, const Vec3& b, const Vec3& alongB) 
 
 }  // namespace
 
-// A car on its lane can't be pushed. So it is let go just before somebody runs into it, and the blow moves both.
+// A car on its lane can't be pushed. So it is let go just before another car runs into it, and the blow moves both.
 void TrafficManager::OnPhysicsStep() {
   if (!m_Traffic || m_Rests) return;
   constexpr float soon = 0.07f;  // seconds
@@ -228,7 +228,7 @@ void TrafficManager::WaitForRescue(size_t index, float seconds) {
   const engine::Pose pose = driver.Car->Object().Pose();
   const float speed = Length(driver.Car->Body().Velocity());
   if (m_Traffic->TryReturn(index, pose, speed, seconds)) return driver.Car->Rejoin();
-  if (car.Stuck > 3) driver.Car->LetBePushed();  // or it could shut in whoever hit it
+  if (car.Stuck > 3) driver.Car->LetBePushed();  // or it could shut in the car that hit it
 }
 
 // ---- Coming and going

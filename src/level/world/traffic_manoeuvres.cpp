@@ -1,6 +1,5 @@
-// How a car leaves a place from where it can't just drive on: it was hit, or the street is closed. The driver imagines
-// ways at random, some bends forward and back and then a curve into a lane, and takes the first that is free. So he
-// finds one wherever there is one.
+// How a car leaves a place from where it can't just drive on: it was hit, or the street is closed. It tries ways at
+// random, some bends forward and back and then a curve into a lane, and takes the first that is free.
 #include <algorithm>
 #include <utility>
 
@@ -15,7 +14,7 @@ using Navigation::Lane;
 
 namespace {
 
-constexpr float Reach = 25;                  // metres to the lanes that he thinks of
+constexpr float Reach = 25;                  // metres to the lanes that it may lead to
 constexpr float Radius = 3.6f, Pace = 2.8f;  // of a bend, in metres; metres a second
 constexpr float HalfWidth = 0.9f;
 
@@ -35,7 +34,8 @@ float Gap(const Pose& car, float length, const TrafficObstacle& thing) {
   return nearest - HalfWidth;
 }
 
-// How near it may come to that. Whom it touched at first it may go on touching, as long as the scratch gets no deeper.
+// How near the car may come to a thing. If it touched that at first, it may go on as long as the scratch gets no
+// deeper.
 float LeastGap(const Manoeuvre& plan, float length, const TrafficObstacle& thing) {
   return std::min(0.25f, Gap(plan.Poses[0], length, thing)) - plan.Scratch;
 }
@@ -108,7 +108,7 @@ std::optional<Manoeuvre> Traffic::Imagine(const Pose& from, int number, int bend
   return plan;
 }
 
-// By somebody who has come into its way since it began.
+// True if another car has come into its way since it began.
 bool Traffic::IsHeldUp(const TrafficCar& car) const {
   const Pose now = car.Plan->Now(), soon = car.Plan->Now(0.6f);
   return std::ranges::any_of(Obstacles, [&](const TrafficObstacle& thing) {
@@ -135,7 +135,7 @@ bool Traffic::TryDriveOff(TrafficCar& car) {
   const Pose from = PoseOf(car);
   const bool standsOnWheels = (from.Rotation * Vec3::Up).y > 0.9f;
   if (!standsOnWheels) return false;
-  constexpr int ideas = 7;   // at a time, lest a frame gets long
+  constexpr int ideas = 7;   // at a time, or a frame would get long
   constexpr float open = 6;  // metres that have to be free in the lane where it ends
   std::vector<int> lanes;
   for (size_t i = 0; i < m_Roads.Lanes().size(); ++i) {
@@ -143,14 +143,14 @@ bool Traffic::TryDriveOff(TrafficCar& car) {
     const Vec3 nearest = lane.At(lane.Closest(from.Position));
     if (lane.Road >= 0 && Distance(nearest, from.Position) < Reach) lanes.push_back(int(i));
   }
-  if (car.IsOnRoad() && car.Detour.Aside.empty()) std::erase(lanes, car.Lane);  // there he waits already
+  if (car.IsOnRoad() && car.Detour.Aside.empty()) std::erase(lanes, car.Lane);  // it waits there already
   std::vector<TrafficObstacle> things = Obstacles;
   std::erase_if(things, [&](const TrafficObstacle& thing) {
     const float distance = Distance(thing.At, from.Position);
     return distance < 0.5f || distance > 2 * Reach;  // the first is the car itself
   });
   for (const TrafficObstacle& jammed : CarsAround(car, from.Position, true)) things.push_back(jammed);
-  const std::vector<TrafficObstacle> cars = CarsAround(car, from.Position, false);  // who can let him through
+  const std::vector<TrafficObstacle> cars = CarsAround(car, from.Position, false);  // they can let it through
   auto leadsOn = [&](const Manoeuvre& plan) {
     const Lane& lane = LaneAt(plan.Lane);
     for (float ahead = 1; ahead < open; ahead += 1.5f)
@@ -177,7 +177,7 @@ bool Traffic::TryDriveOff(TrafficCar& car) {
     }
     if (!KeepsClear(*plan, car.Length, cars) || IsClaimed(car, claim)) {
       if (!(wasHit || car.IsJammed()) || !Wish(car, std::move(claim))) continue;
-      if (m_Random.Chance(0.9f)) car.Plan = std::move(plan);  // else he thinks again
+      if (m_Random.Chance(0.9f)) car.Plan = std::move(plan);  // otherwise it thinks again
       return false;
     }
     for (int held : std::vector(car.Held)) Release(car, held);
