@@ -63,7 +63,7 @@ pageTest("a page that comes before its servers' update knows its player", async 
   const friend = site.nativePlayer(`until scenes/garage ${PATIENCE}; recover 60; click buttonName; until EditUserDialog; type Bob
     gone EditUserDialog 30; click buttonChat; type anybody there; click chat_navigation_private; click accept ${PATIENCE}; quit`);
   try {
-    await founder.play(`click *anybody there ${PATIENCE}; wait 1; click chat_add_to_friend; until *to be your friend 30
+    await founder.play(`click *anybody there ${PATIENCE}; wait 1; click chat_add_to_friend; until *Friend request sent 30
       click chat_navigation_private; until Bob ${PATIENCE}; click closeChat`);
   } finally {
     await friend.end();
