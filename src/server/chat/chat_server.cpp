@@ -59,7 +59,7 @@ const std::map<TypeMessage, ChatServer::Handler>& ChatServer::Handlers() {
       {TypeMessage::REMOVE_FRIEND, {people(&People::RemoveFriend)}},
       {TypeMessage::ADD_BLACK_LIST, {people(&People::Ignore), stores}},
       {TypeMessage::REMOVE_BLACK_LIST, {people(&People::StopIgnoring)}},
-      {TypeMessage::CLAN_CREATE, {gangs(&Gangs::Found), stores}},
+      {TypeMessage::CLAN_CREATE, {gangs(&Gangs::Create), stores}},
       {TypeMessage::CLAN_JOIN_REQUEST, {gangs(&Gangs::Ask), stores}},
       {TypeMessage::CLAN_REMOVE_JOIN_REQUEST, {gangs(&Gangs::Withdraw)}},
       {TypeMessage::CLAN_LEAVE, {gangs(&Gangs::Leave)}},

@@ -115,21 +115,21 @@ void Gangs::Remove(Gang& gang, const std::string& extId) {
   members.erase(member);
   --m_Members;
   if (wasOwner) members.front().Role = s_Owner;
-  NoteLoss(extId, gang);
+  MemberLeft(extId, gang);
   Changed(gang);
 }
 
 void Gangs::Delete(Gang& gang) {
   while (!gang.Requests.empty()) EndRequest(gang, *m_People.FindByExtId(gang.Requests.back().From));
   m_Members -= gang.Clan.MembersExt.size();
-  for (const ClanMember& member : gang.Clan.MembersExt) NoteLoss(member.ExtId, gang);
+  for (const ClanMember& member : gang.Clan.MembersExt) MemberLeft(member.ExtId, gang);
   for (const std::string& name : gang.Names()) m_Names.Remove(name);
   m_Archive.Remove(Collection, gang.Clan.ID);
   m_Gangs.erase(m_Gangs.find(gang.Clan.ID));
   ListChanged();
 }
 
-void Gangs::NoteLoss(const std::string& extId, const Gang& gang) {
+void Gangs::MemberLeft(const std::string& extId, const Gang& gang) {
   User* user = m_People.FindByExtId(extId);
   if (!user) return;
   user->InGang = nullptr;
@@ -197,20 +197,20 @@ bool Gangs::IsHidden(const Gang& gang) const {
 }
 
 void Gangs::ListChanged(bool concernsGameServer) {
-  ++m_Changes;
+  m_ListIsOld = m_HasNews = true;
   HasNewsForGameServer |= concernsGameServer;
 }
 
 // The list holds all gangs while they fit. Later it holds the newest ones that still take members, and the largest.
 void Gangs::WriteList() {
-  if (std::exchange(m_ListedChanges, m_Changes) == m_Changes) return;
+  if (!std::exchange(m_ListIsOld, false)) return;
   std::vector<Gang*> gangs;
   for (auto& [id, gang] : m_Gangs) {
     gang.IsListed = false;
     if (!IsHidden(gang)) gangs.push_back(&gang);
   }
   m_List = "[";
-  auto list = [&](size_t most, auto rank) {
+  auto fillUpTo = [&](size_t most, auto rank) {
     std::ranges::stable_sort(gangs, std::greater(), rank);
     for (Gang* gang : gangs) {
       if (gang->IsListed || m_List.size() + gang->Text.size() >= most) continue;
@@ -218,10 +218,10 @@ void Gangs::WriteList() {
       m_List.append(m_List.size() > 1 ? "," : "").append(gang->Text);
     }
   };
-  list(Limits::MaxNewGangs,
-       [](const Gang* gang) { return gang->Clan.MembersExt.size() < Limits::MaxGangMembers ? gang->Founded : 0; });
-  list(Limits::MaxGangList,
-       [](const Gang* gang) { return std::pair(gang->Clan.MembersExt.size(), gang->Clan.Experience); });
+  fillUpTo(Limits::MaxNewGangs,
+           [](const Gang* gang) { return gang->Clan.MembersExt.size() < Limits::MaxGangMembers ? gang->Founded : 0; });
+  fillUpTo(Limits::MaxGangList,
+           [](const Gang* gang) { return std::pair(gang->Clan.MembersExt.size(), gang->Clan.Experience); });
   m_ListFrame = Frame(TypeMessage::CLAN_LIST, m_List + "]");
 }
 
@@ -247,8 +247,8 @@ engine::Packet Gangs::ListFor(const User& user) {
 
 // A gang's members are sent the list at once when it changes, everybody else at most once a minute.
 void Gangs::SendNews() {
-  if (m_ToldChanges == m_Changes || m_Time.Now < m_NextNews) return;
-  m_ToldChanges = m_Changes;
+  if (!m_HasNews || m_Time.Now < m_NextNews) return;
+  m_HasNews = false;
   m_NextNews = m_Time.Now + Limits::GangNewsAgain;
   for (auto& [id, session] : m_Outbox.Sessions)
     if (session.Who) m_Outbox.MakeDue(session, GangNews);
@@ -265,7 +265,7 @@ static const char* FaultInDescription(const std::string& description) {
   return nullptr;
 }
 
-Reply Gangs::Found(User& user, const Message& request) {
+Reply Gangs::Create(User& user, const Message& request) {
   if (user.InGang) return Refusal("CLAN_USER_IN_CLAN");
   Gang gang;
   gang.Founded = UnixMilliseconds();
@@ -328,20 +328,20 @@ Reply Gangs::AddExperience(User& user, const Message& request) {
   const int64_t xp = request.Content["xp"].AsInteger();
   const std::string& gangId = request.Content["clanId"].AsString();
   const std::string gift = engine::Fingerprint(request.RequestId);
-  const Gang* gang = gangId.empty() ? user.InGang : Find(gangId);  // games of earlier versions don't name it
+  Gang* gang = gangId.empty() ? user.InGang : Find(gangId);  // games of earlier versions don't name it
   // A game that missed the answer asks again, perhaps after the chat has started anew.
   if (gang && std::ranges::count(gang->Gifts, gift) > 0) return Success();
-  if (!user.InGang || (!gangId.empty() && gangId != user.InGang->Clan.ID)) return Refusal("CLAN_USER_NOT_MEMBER");
+  if (!gang || gang != user.InGang) return Refusal("CLAN_USER_NOT_MEMBER");
   if (xp < 1 || xp > INT32_MAX) return Refusal("OTHER");
-  Clan& clan = user.InGang->Clan;
+  Clan& clan = gang->Clan;
   ClanMember& member = *std::ranges::find(clan.MembersExt, user.Kept.ExtId, &ClanMember::ExtId);
   if (clan.Experience == INT32_MAX && member.Experience == INT32_MAX) return Refusal("OTHER");
   for (int32_t* experience : {&clan.Experience, &member.Experience})
     *experience = int32_t(std::min<int64_t>(*experience + xp, INT32_MAX));
-  std::vector<std::string>& gifts = user.InGang->Gifts;
+  std::vector<std::string>& gifts = gang->Gifts;
   if (gifts.size() >= Limits::MaxKeptGifts) gifts.erase(gifts.begin());
   if (!request.RequestId.empty()) gifts.push_back(gift);
-  Changed(*user.InGang, false);
+  Changed(*gang, false);
   return Success();
 }
 

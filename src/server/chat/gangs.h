@@ -22,7 +22,7 @@ class Gangs {
   std::string AllText() const;                       // of all gangs, for the game server
   bool HasNewsForGameServer = true;                  // false once it is being told
 
-  Reply Found(User& user, const Message& request);
+  Reply Create(User& user, const Message& request);
   Reply Ask(User& user, const Message& request);  // to join
   Reply Withdraw(User& user, const Message& request);
   Reply Leave(User& user, const Message& request);
@@ -41,7 +41,7 @@ class Gangs {
   void AddMember(Gang& gang, User& user, const char* role);
   void Remove(Gang& gang, const std::string& extId);
   void Delete(Gang& gang);
-  void NoteLoss(const std::string& extId, const Gang& gang);  // he isn't in that gang any more
+  void MemberLeft(const std::string& extId, const Gang& gang);
   bool MakeRoom();  // for a gang and a member more; false: all places are in use
 
   void EndRequest(Gang& gang, User& asker);
@@ -59,11 +59,9 @@ class Gangs {
   const StepTime& m_Time;
   std::map<std::string, Gang> m_Gangs;  // by id
   NameBook m_Names;
-  size_t m_Members = 0;          // of all gangs
-  uint64_t m_Changes = 1;        // of any gang
-  uint64_t m_ListedChanges = 0;  // those that the list has
-  uint64_t m_ToldChanges = 1;    // those that everybody has heard of
-  std::string m_List;            // JSON without its closing bracket
+  size_t m_Members = 0;  // of all gangs
+  bool m_ListIsOld = true, m_HasNews = false;
+  std::string m_List;  // JSON without its closing bracket
   std::optional<engine::Packet> m_ListFrame;
   double m_NextNews = 0;
 };
