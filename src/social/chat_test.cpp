@@ -125,7 +125,7 @@ TEST_CASE("a player keeps his name when the chat can't store it, and a later log
   uint16_t port = 0;
   auto store = std::make_shared<engine::MemoryStore>();
   world.Server = std::make_unique<ChatHost::ChatServer>(ChatHost::Options());
-  REQUIRE(world.Server->Start(store, engine::Listen({.LoopbackOnly = true, .Texts = true}, fault, &port)) == "");
+  REQUIRE(world.Server->StartWith(store, engine::Listen({.LoopbackOnly = true, .Texts = true}, fault, &port)) == "");
   engine::options.Set("chat-port", std::to_string(port));
   world.AddOther();
   world.OtherSays(TypeMessage::PING_PONG, {});

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/core/log.h"
-#include "engine/store/identity.h"
 #include "engine/text/unicode.h"
 #include "net/service/read_json.h"
 #include "net/service/word_filter.h"
@@ -71,25 +70,6 @@ const std::map<TypeMessage, ChatServer::Handler>& ChatServer::Handlers() {
       {TypeMessage::CLAN_ADMIN_TRANSFER_OWNERSHIP, {gangs(&Gangs::HandOver), stores}},
   };
   return handlers;
-}
-
-std::string ChatServer::Start(std::shared_ptr<engine::DocumentStore> store,
-                              std::unique_ptr<engine::ServerTransport> transport,
-                              std::unique_ptr<engine::StoreLease> lease) {
-  if (CleanSpeakFilter::BadWordPatterns.empty())
-    CleanSpeakFilter::BadWordPatterns = CleanSpeakFilter::GetBadWordPatterns();
-  if (CleanSpeakFilter::BadWordPatterns.empty())
-    return "The word lists are missing: --content names the folder with social/.";
-  if (engine::ReadIdentity(*store, m_Identity) != engine::StoreStatus::Ok)
-    return "The chat's database can't be read; the lines above say why.";
-  m_Transport = std::move(transport);
-  m_Outbox = std::make_unique<Outbox>(*m_Transport, m_Time);
-  m_Archive = std::make_unique<Archive>(std::move(store), std::move(lease));
-  m_Leaderboards = std::make_unique<Leaderboards>(*m_Archive);
-  m_People = std::make_unique<People>(*m_Outbox, *m_Archive, *m_Leaderboards, m_Time, m_Options.DataFolder);
-  m_Rooms = std::make_unique<Rooms>(*m_Outbox, *m_People, m_Time, m_Options.Folder);
-  m_Gangs = std::make_unique<Gangs>(*m_Outbox, *m_People, *m_Rooms, *m_Archive, m_Time);
-  return Load();
 }
 
 ChatServer::~ChatServer() {

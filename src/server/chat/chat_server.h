@@ -37,10 +37,11 @@ class ChatServer : public engine::Living {
   explicit ChatServer(Options options) : m_Options(std::move(options)) {}
   ~ChatServer() override;  // stores what is left
 
-  // Both give "", or say to the operator what prevents the start. The second one gets its database and its port.
+  // Both give "", or say to the operator what prevents the start.
   std::string Start();
-  std::string Start(std::shared_ptr<engine::DocumentStore> store, std::unique_ptr<engine::ServerTransport> transport,
-                    std::unique_ptr<engine::StoreLease> lease = {});
+  std::string StartWith(std::shared_ptr<engine::DocumentStore> store,
+                        std::unique_ptr<engine::ServerTransport> transport,
+                        std::unique_ptr<engine::StoreLease> lease = {});
   std::string MoveFrom(const std::string& address);  // in place of Start: copies another database into this one
   uint16_t Port() const { return m_Port; }
   uint16_t ServicePort() const { return m_Service->Port(); }

@@ -5,14 +5,16 @@
 #include "engine/net/token.h"
 #include "engine/platform/files.h"
 #include "engine/platform/stop_signals.h"
+#include "engine/store/identity.h"
 #include "engine/store/move.h"
+#include "net/service/word_filter.h"
 #include "server/chat/chat_server.h"
 
 namespace ChatHost {
 
 using engine::JsonValue;
 
-struct FormerFile {  // users.json, in which earlier versions kept everything, also the logins themselves
+struct FormerFile {  // users.json, in which earlier versions kept everything; a player's id there is his login
   CLASS(FormerFile, void)
   std::vector<UserRecord> Users;
   std::vector<Clan> Clans;
@@ -21,8 +23,7 @@ struct FormerFile {  // users.json, in which earlier versions kept everything, a
 };
 DESCRIBE(FormerFile) { FIELDS(Users, Clans, JoinRequests, Scores); }
 
-static const engine::KeptCollections s_Kept{
-    {People::Collection, {}}, {Gangs::Collection, {}}, {Leaderboards::Collection, {}}};
+static const engine::KeptCollections s_Kept{{People::Collection}, {Gangs::Collection}, {Leaderboards::Collection}};
 constexpr const char* s_DatabaseName = "quenda2-chat";
 
 std::shared_ptr<engine::DocumentStore> ChatServer::OpenStore(std::string& fault) const {
@@ -38,15 +39,18 @@ std::shared_ptr<engine::DocumentStore> ChatServer::OpenStore(std::string& fault)
 // After a start of the machine the database may come later than the chat.
 static std::string WaitUntilItAnswers(engine::DocumentStore& store) {
   using Clock = std::chrono::steady_clock;
+  Clock::time_point nextLine;
   JsonValue ignored;
-  for (Clock::time_point nextLine{}; !StopRequested; std::this_thread::sleep_for(std::chrono::seconds(1))) {
-    const engine::StoreStatus status = store.Find("ChatUsers", "_id", "none", ignored);
+  while (!StopRequested) {
+    const engine::StoreStatus status = store.Find(People::Collection, "_id", "none", ignored);
     if (status == engine::StoreStatus::Refused)
       return "The chat's database refuses the login: check user, password and authSource in chat-database.";
     if (status != engine::StoreStatus::Unavailable) return {};
-    if (Clock::now() < nextLine) continue;
-    nextLine = Clock::now() + std::chrono::minutes(1);
-    engine::LogWarning("chat: waiting for the database, which doesn't answer");
+    if (Clock::now() >= nextLine) {
+      engine::LogWarning("chat: waiting for the database, which doesn't answer");
+      nextLine = Clock::now() + std::chrono::minutes(1);
+    }
+    std::this_thread::sleep_for(std::chrono::seconds(1));
   }
   return "The chat was stopped while it waited for its database.";
 }
@@ -73,7 +77,7 @@ std::string ChatServer::Start() {
   listen.MaxFrame = Limits::MaxFrame;
   auto transport = engine::Listen(listen, fault, &m_Port);
   if (!transport) return fault + "; --chat-port takes another";
-  fault = Start(std::move(store), std::move(transport), std::move(lease));
+  fault = StartWith(std::move(store), std::move(transport), std::move(lease));
   if (!fault.empty()) return fault;
 
   engine::HttpServerOptions service;
@@ -88,6 +92,26 @@ std::string ChatServer::Start() {
   return m_Service ? "" : fault + "; it is the one after --chat-port";
 }
 
+std::string ChatServer::StartWith(std::shared_ptr<engine::DocumentStore> store,
+                                  std::unique_ptr<engine::ServerTransport> transport,
+                                  std::unique_ptr<engine::StoreLease> lease) {
+  using CleanSpeak::CleanSpeakFilter;
+  if (CleanSpeakFilter::BadWordPatterns.empty())
+    CleanSpeakFilter::BadWordPatterns = CleanSpeakFilter::GetBadWordPatterns();
+  if (CleanSpeakFilter::BadWordPatterns.empty())
+    return "The word lists are missing: --content names the folder with social/.";
+  if (engine::ReadIdentity(*store, m_Identity) != engine::StoreStatus::Ok)
+    return "The chat's database can't be read; the lines above say why.";
+  m_Transport = std::move(transport);
+  m_Outbox = std::make_unique<Outbox>(*m_Transport, m_Time);
+  m_Archive = std::make_unique<Archive>(std::move(store), std::move(lease));
+  m_Leaderboards = std::make_unique<Leaderboards>(*m_Archive);
+  m_People = std::make_unique<People>(*m_Outbox, *m_Archive, *m_Leaderboards, m_Time, m_Options.DataFolder);
+  m_Rooms = std::make_unique<Rooms>(*m_Outbox, *m_People, m_Time, m_Options.Folder);
+  m_Gangs = std::make_unique<Gangs>(*m_Outbox, *m_People, *m_Rooms, *m_Archive, m_Time);
+  return Load();
+}
+
 std::string ChatServer::MoveFrom(const std::string& address) {
   std::string fault;
   auto store = OpenStore(fault);
@@ -98,7 +122,7 @@ std::string ChatServer::Load() {
   // A chat that knew only some of its players would give the others new identities.
   if (!m_People->Load() || !m_Gangs->Load() || !m_Leaderboards->Load())
     return "The chat's database can't be read; the lines above say why.";
-  if (m_People->LastVisit > 0) m_Date.Resume((m_People->LastVisit + 1) * 86400);
+  if (m_People->LastVisit > 0) m_Date.Resume((m_People->LastVisit + 1) * 86400);  // when that day ended
   ReadTime();
   std::string fault = m_Options.Folder.empty() ? "" : Import(m_Options.Folder + "/users.json");
   m_People->Connect();

@@ -56,7 +56,7 @@ struct ChatRig {
     Events.clear();
     options.SecondsOfStep = 1000;  // so that a busy machine changes nothing
     Server = std::make_unique<ChatServer>(std::move(options));
-    if (std::string fault = Server->Start(Store, std::make_unique<Line>(*this)); !fault.empty())
+    if (std::string fault = Server->StartWith(Store, std::make_unique<Line>(*this)); !fault.empty())
       throw std::runtime_error(fault);
   }
   void Step(double seconds = 0.02) {
