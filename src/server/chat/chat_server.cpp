@@ -28,14 +28,13 @@ static Reply CheckText(ChatServer&, User&, const Message& request) {
 }
 
 const std::map<TypeMessage, ChatServer::Handler>& ChatServer::Handlers() {
-  constexpr bool stores = true;  // so a success is told only once it is in the database
+  constexpr bool stores = true;
   auto to = [](auto part, auto handle) {
     return [=](ChatServer& chat, User& user, const Message& request) { return (*(chat.*part).*handle)(user, request); };
   };
   auto people = [&](auto handle) { return to(&ChatServer::m_People, handle); };
   auto gangs = [&](auto handle) { return to(&ChatServer::m_Gangs, handle); };
   auto rooms = [&](auto handle) { return to(&ChatServer::m_Rooms, handle); };
-  Reply (People::* const endRequest)(User&, const Message&) = &People::EndFriendRequest;
   static const std::map<TypeMessage, Handler> handlers{
       {TypeMessage::PING_PONG, {TellDate}},
       {TypeMessage::DATE_TIME, {TellDate}},
@@ -53,8 +52,8 @@ const std::map<TypeMessage, ChatServer::Handler>& ChatServer::Handlers() {
       {TypeMessage::USER_PROFILE, {TakeAnalytics}},
       {TypeMessage::SEND_FRIENDS_REQUEST, {people(&People::AskFriend), stores}},
       {TypeMessage::ACCEPT_FRIENDS_REQUEST, {people(&People::AcceptFriend), stores}},
-      {TypeMessage::DECLINE_FRIENDS_REQUEST, {people(endRequest)}},
-      {TypeMessage::REMOVE_SEND_FRIENDS_REQUEST, {people(endRequest)}},
+      {TypeMessage::DECLINE_FRIENDS_REQUEST, {people(&People::EndFriendRequest)}},
+      {TypeMessage::REMOVE_SEND_FRIENDS_REQUEST, {people(&People::EndFriendRequest)}},
       {TypeMessage::REMOVE_FRIEND, {people(&People::RemoveFriend)}},
       {TypeMessage::ADD_BLACK_LIST, {people(&People::Ignore), stores}},
       {TypeMessage::REMOVE_BLACK_LIST, {people(&People::StopIgnoring)}},
@@ -84,7 +83,7 @@ void ChatServer::Step() {
   std::vector<engine::TransportEvent> events;
   m_Transport->Take(events);
   for (engine::TransportEvent& event : events) Queue(std::move(event));
-  m_Queue.Run(m_Options.SecondsOfStep, [this](const auto& turn) { Serve(turn.What); });
+  m_Queue.Run(m_Options.SecondsOfStep, [this](const auto& turn) { Handle(turn.What); });
   if (m_News) m_Rooms->TakeNews(*std::exchange(m_News, {}));
   m_Rooms->AnswerKnocks();
   m_Gangs->SendNews();
@@ -121,7 +120,7 @@ void ChatServer::Queue(engine::TransportEvent event) {
   m_Queue.Add(session.Address, event.Connection, std::move(event));
 }
 
-void ChatServer::Serve(const engine::TransportEvent& event) {
+void ChatServer::Handle(const engine::TransportEvent& event) {
   Session& session = m_Outbox->Sessions.at(event.Connection);
   session.WaitingBytes -= SizeInMemory(event);
   if (event.What == engine::TransportEvent::Kind::Closed) {
@@ -150,9 +149,10 @@ void ChatServer::Greet(Session& session, const std::string& target) {
     GreetWithProof(session, question, engine::QueryValue(target, "known"));
 }
 
-// The chat answers the game's question and so proves which one it is. Then the game says who the player is.
-void ChatServer::GreetWithProof(Session& session, const std::string& question, const std::string& formerId) {
-  const User* known = m_People->Find(formerId);
+// The chat answers the game's question, which proves which chat it is, and says whether it knows the player. Then the
+// game logs him in.
+void ChatServer::GreetWithProof(Session& session, const std::string& question, const std::string& knownId) {
+  const User* known = m_People->Find(knownId);
   const ChatIdentity identity{m_Identity->Answer(question), known ? known->Kept.ExtId : "", true};
   m_Outbox->Send(session, Frame(TypeMessage::WHO_IS_THERE, engine::Save(identity, TesselChat::WireFormat)));
 }
@@ -195,7 +195,7 @@ void ChatServer::Leave(Session& session) {
   user.Location = TesselChat::UserLocation::Offline();
   while (!user.Rooms.empty()) m_Rooms->Leave(user, user.Rooms.back()->Id);
   m_People->TellFriends(user);
-  if (user.IsVisitor) m_People->RemoveVisitor(user);
+  if (user.IsVisitor) m_People->Forget(user);
 }
 
 // Nothing of a banned player is deleted, as the operator may take the ban back.
@@ -210,11 +210,10 @@ void ChatServer::ApplyBans() {
 }
 
 void ChatServer::LogHowManyPlay() {
-  constexpr double hour = 3600;
   if (m_Time.Now < m_NextCount) return;
-  if (std::exchange(m_NextCount, m_Time.Now + hour) == 0) return;  // the chat has just started
-  engine::LogInfo("chat: {} play now",
-                  std::ranges::count_if(m_Outbox->Sessions, [](auto& entry) { return entry.second.Who; }));
+  const auto players = std::ranges::count_if(m_Outbox->Sessions, [](auto& entry) { return entry.second.Who; });
+  if (m_NextCount > 0) engine::LogInfo("chat: {} play now", players);  // not when the chat has just started
+  m_NextCount = m_Time.Now + 3600;
 }
 
 // ---- Requests ----

@@ -29,7 +29,7 @@ struct Options {
   std::string GameServer;        // is told of gangs, such as http://127.0.0.1:6778; "": nobody is
   std::string Secret;            // proves to each other who the two servers are; "": being on the same machine does
   bool LoopbackOnly = true;      // only players of this machine
-  double SecondsOfStep = 0.008;  // for requests; the others wait for the next step
+  double SecondsOfStep = 0.008;  // for requests; the rest of these wait for the next step
 };
 
 class ChatServer : public engine::Living {
@@ -55,7 +55,7 @@ class ChatServer : public engine::Living {
  private:
   struct Handler {
     std::function<Reply(ChatServer& chat, User& user, const Message& request)> Run;
-    bool PromisesToStore = false;
+    bool PromisesToStore = false;  // the player is told of a success only once it is in the database
   };
   struct HeldReply {
     uint64_t Change;  // has to be stored first
@@ -67,9 +67,9 @@ class ChatServer : public engine::Living {
   // chat_server.cpp
   void ReadTime();
   void Queue(engine::TransportEvent event);
-  void Serve(const engine::TransportEvent& event);
+  void Handle(const engine::TransportEvent& event);
   void Greet(Session& session, const std::string& target);
-  void GreetWithProof(Session& session, const std::string& question, const std::string& formerId);
+  void GreetWithProof(Session& session, const std::string& question, const std::string& knownId);
   void GreetPlainly(Session& session, std::string login);
   void Login(Session& session, std::string login);  // "": somebody new
   void Leave(Session& session);
@@ -90,6 +90,7 @@ class ChatServer : public engine::Living {
   // service.cpp
   bool IsGameServer(const engine::HttpHead& head) const;
   std::optional<engine::HttpReply> Judge(const engine::HttpHead& head) const;  // refuses long bodies before they come
+  engine::HttpReply TakeRoomNews(const std::string& body);
   engine::HttpReply WhenStored(uint64_t change) const;
   User* FindCaller(const engine::HttpHead& head, std::string_view login);  // none when he may do nothing here
   engine::HttpReply SetAttributeOf(bool isGang, const engine::HttpHead& head, const engine::JsonValue& change);
@@ -98,7 +99,7 @@ class ChatServer : public engine::Living {
   engine::Task<engine::HttpAnswer> Post(const char* path, std::string body) const;  // to the game server
   engine::Task<void> TellOfGangs();
   Reply Kick(User& user, const Message& request);
-  engine::Task<void> PassOn(Drav::KickRequest kick);
+  engine::Task<void> PassOnKick(Drav::KickRequest kick);
 
   const Options m_Options;
   uint16_t m_Port = 0;
@@ -119,7 +120,7 @@ class ChatServer : public engine::Living {
   std::optional<std::vector<Drav::RoomNews>> m_News;  // has come since the last step
   std::set<std::string> m_BeingKicked;  // players' ids; the game server is asked about each once at a time
   bool m_TellsOfGangs = false;
-  double m_NextCount = 0;
+  double m_NextCount = 0;  // when the log tells again how many play
 
   std::unique_ptr<engine::HttpServer> m_Service;  // ends first, as its workers use all of this
 };

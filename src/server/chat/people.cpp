@@ -85,7 +85,7 @@ User& People::AddVisitor(const std::string& login) {
   return user;
 }
 
-void People::RemoveVisitor(User& user) {
+void People::Forget(User& user) {
   m_Names.Remove(user.Kept.Name);
   m_UsersByExtId.erase(user.Kept.ExtId);
   m_Users.erase(m_Users.find(user.Kept.Id));
@@ -134,7 +134,7 @@ void People::ForgetPassersBy() {
     User& user = next++->second;
     if (user.Kept.LastVisit + Limits::LongAway >= m_Time.Today || !IsPasserBy(user)) continue;
     m_Archive.Remove(Collection, user.Kept.Id);
-    RemoveVisitor(user);
+    Forget(user);
     ++forgotten;
   }
   m_NextForgetting = m_Time.Now + (forgotten < mostAtOnce ? 86400 : 10);
@@ -248,9 +248,8 @@ Reply People::AskFriend(User& user, const Message& request) {
   if (Holds(user.Kept.FriendIds, request.To) || Holds(user.Kept.Asked, request.To)) return Success();
   if (user.Kept.FriendIds.size() >= Limits::MaxFriends) return Refusal("TOO_MANY_FRIENDS");
   if (std::ranges::count(user.AskedBy, other)) return Befriend(*other, user);  // both want it
-  if (user.Kept.Asked.size() >= Limits::MaxFriendRequests)
-    EndFriendRequest(user, *FindByExtId(user.Kept.Asked.front()));
-  if (other->AskedBy.size() >= Limits::MaxFriendRequests) EndFriendRequest(FirstToGiveWay(other->AskedBy), *other);
+  if (user.Kept.Asked.size() >= Limits::MaxFriendRequests) DropRequest(user, *FindByExtId(user.Kept.Asked.front()));
+  if (other->AskedBy.size() >= Limits::MaxFriendRequests) DropRequest(FirstToGiveWay(other->AskedBy), *other);
   user.Kept.Asked.push_back(request.To);
   other->AskedBy.push_back(&user);
   Store(user);
@@ -259,7 +258,7 @@ Reply People::AskFriend(User& user, const Message& request) {
   return Success();
 }
 
-void People::EndFriendRequest(User& asker, User& asked) {
+void People::DropRequest(User& asker, User& asked) {
   if (std::erase(asker.Kept.Asked, asked.Kept.ExtId) == 0) return;
   std::erase(asked.AskedBy, &asker);
   Store(asker);
@@ -278,8 +277,8 @@ JsonValue People::Befriend(User& asker, User& asked) {
   if (!Holds(asker.Kept.Asked, asked.Kept.ExtId)) return Refusal("OTHER");
   if (std::max(asker.Kept.FriendIds.size(), asked.Kept.FriendIds.size()) >= Limits::MaxFriends)
     return Refusal("TOO_MANY_FRIENDS");
-  EndFriendRequest(asker, asked);
-  EndFriendRequest(asked, asker);
+  DropRequest(asker, asked);
+  DropRequest(asked, asker);
   for (auto [one, other] : {std::pair(&asked, &asker), std::pair(&asker, &asked)}) {
     if (!Holds(one->Kept.FriendIds, other->Kept.ExtId)) one->Kept.FriendIds.push_back(other->Kept.ExtId);
     Store(*one);
@@ -292,7 +291,7 @@ JsonValue People::Befriend(User& asker, User& asked) {
 Reply People::EndFriendRequest(User& user, const Message& request) {
   auto [who, whom] = PartiesOf(request);
   User *asker = FindByExtId(who), *asked = FindByExtId(whom);
-  if (asker && asked && (asker == &user || asked == &user)) EndFriendRequest(*asker, *asked);
+  if (asker && asked && (asker == &user || asked == &user)) DropRequest(*asker, *asked);
   return {};
 }
 
@@ -312,7 +311,7 @@ Reply People::Ignore(User& user, const Message& request) {
   std::vector<std::string>& ignored = user.Kept.Ignored;
   User* other = FindByExtId(extId);
   if (!other) return Refusal("USER_NOT_FOUND");
-  EndFriendRequest(user, *other);  // or he could still accept it
+  DropRequest(user, *other);  // or he could still accept it
   if (Holds(ignored, extId)) return Success();
   if (ignored.size() >= Limits::MaxIgnored) ignored.erase(ignored.begin());
   ignored.push_back(extId);

@@ -31,7 +31,7 @@ class People {
   // A player is a visitor after his first login. He is stored only when he asks for something, as many games only look
   // whether the chat answers.
   User& AddVisitor(const std::string& login);
-  void RemoveVisitor(User& user);
+  void Forget(User& user);
   bool Keep(User& user);  // false: there is no room for him, and he stays a visitor
   void Store(const User& user);
   void NoteVisit(User& user, const std::string& address);
@@ -62,7 +62,7 @@ class People {
  private:
   bool IsPasserBy(const User& user) const;
   engine::JsonValue Befriend(User& asker, User& asked);  // the answer
-  void EndFriendRequest(User& asker, User& asked);
+  void DropRequest(User& asker, User& asked);
   std::vector<engine::Packet> FriendRequestsOf(const User& user) const;
 
   Outbox& m_Outbox;

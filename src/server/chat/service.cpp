@@ -50,19 +50,7 @@ HttpReply ChatServer::Serve(const engine::HttpHead& head, const std::string& bod
     std::lock_guard lock(m_Mutex);
     return {200, m_Gangs->AllText()};
   }
-  if (tellsOfRooms) {
-    std::vector<Drav::RoomNews> news;
-    std::optional<JsonValue> json = engine::ParseJson(body);
-    if (!json || !engine::FromJson(news, *json, engine::PlainFormat)) return HttpRefusal(400, "Invalid JSON format");
-    std::lock_guard lock(m_Mutex);
-    std::vector<Drav::PlayerNames> names;
-    for (const Drav::RoomNews& room : news)
-      for (const Drav::PlayerNames& given : room.NewNames) names.push_back(m_People->NamesOf(given));
-    // A gang's room has the gang's id. No room of the game may take its place, or strangers could read in it.
-    std::erase_if(news, [this](const Drav::RoomNews& room) { return m_Gangs->Find(room.Id); });
-    m_News = std::move(news);
-    return {200, engine::Save(names, engine::PlainFormat)};
-  }
+  if (tellsOfRooms) return TakeRoomNews(body);
   const bool savesScore = head.Path.ends_with("/leaderboard/save");
   if (head.Method != "POST" || !(setsGangAttribute || savesScore || head.Path.ends_with("/user/attribute")))
     return {404, ""};
@@ -73,6 +61,20 @@ HttpReply ChatServer::Serve(const engine::HttpHead& head, const std::string& bod
   if (m_Archive->IsFailing()) return HttpRefusal(503, "Nothing can be stored now");
   if (savesScore) return SaveScore(head, *json);
   return SetAttributeOf(setsGangAttribute, head, *json);
+}
+
+HttpReply ChatServer::TakeRoomNews(const std::string& body) {
+  std::vector<Drav::RoomNews> news;
+  std::optional<JsonValue> json = engine::ParseJson(body);
+  if (!json || !engine::FromJson(news, *json, engine::PlainFormat)) return HttpRefusal(400, "Invalid JSON format");
+  std::lock_guard lock(m_Mutex);
+  std::vector<Drav::PlayerNames> names;
+  for (const Drav::RoomNews& room : news)
+    for (const Drav::PlayerNames& given : room.NewNames) names.push_back(m_People->NamesOf(given));
+  // A gang's room has the gang's id. No room of the game may take its place, or strangers could read in it.
+  std::erase_if(news, [this](const Drav::RoomNews& room) { return m_Gangs->Find(room.Id); });
+  m_News = std::move(news);
+  return {200, engine::Save(names, engine::PlainFormat)};
 }
 
 HttpReply ChatServer::WhenStored(uint64_t change) const {
@@ -155,7 +157,8 @@ HttpReply ChatServer::ReadLeaderboard(const engine::HttpHead& head) const {
   return {200, rows.empty() ? none : engine::Save(rows, engine::PlainFormat)};
 }
 
-// ---- To the game server: both begin inside a step, and go on outside of one ----
+// ---- To the game server ----
+// A step begins these tasks, and holds the mutex until NextFrame. Later they have to lock it themselves.
 
 engine::Task<engine::HttpAnswer> ChatServer::Post(const char* path, std::string body) const {
   engine::HttpRequest request{m_Options.GameServer + path, "POST", std::move(body)};
@@ -187,11 +190,11 @@ Reply ChatServer::Kick(User& user, const Message& request) {
   const Room* room = m_Rooms->Find(request.Content["roomId"].AsString());
   const User* kicked = m_People->FindByExtId(request.Content["kickUserExtId"].AsString());
   if (room && kicked && room->IsAdmin(user) && room->Plays(*kicked) && m_BeingKicked.insert(kicked->Kept.Id).second)
-    PassOn({room->Id, user.Kept.Id, kicked->Kept.Id}).Detach();
+    PassOnKick({room->Id, user.Kept.Id, kicked->Kept.Id}).Detach();
   return {};
 }
 
-engine::Task<void> ChatServer::PassOn(Drav::KickRequest kick) {
+engine::Task<void> ChatServer::PassOnKick(Drav::KickRequest kick) {
   engine::Task<engine::HttpAnswer> told = Post("/roomkick", engine::Save(kick, engine::PlainFormat));
   co_await engine::NextFrame();
   const engine::HttpAnswer answer = co_await told;
