@@ -33,14 +33,14 @@ constexpr Allowance IntoRoom{60, 4};
 constexpr Allowance OntoDisk{16 * 1024 * KB, 8 * 1024 * KB / 86400.0};
 constexpr size_t DiskOfPlayer = 2 * KB, DiskOfScore = 2 * KB, DiskOfMember = 16 * KB, DiskOfGang = 256 * KB;
 
-// Bytes of lists for one connection; what is beyond them comes later. Others can change the lists of people all the
-// time. The budget for gangs is large enough that a player who has just come sees at once what he changes in his own
-// gang.
+// Bytes of lists for one connection; what is beyond them comes later. Friends and requests have a budget of their own,
+// because other players can change them all the time. The rest has enough that a player who has just come sees at once
+// what he changes in his gang.
 constexpr size_t MaxGangList = 256 * KB;
-constexpr Allowance PeopleBudget{128 * KB, 8 * KB}, GangBudget{2 * MaxGangList, 16 * KB};
+constexpr Allowance PeopleBudget{128 * KB, 8 * KB}, OwnBudget{2 * MaxGangList, 16 * KB};
 constexpr size_t ListsOfStep = 1024 * KB;  // for all connections
 
-// GangNews: bytes for all players together, and how many seconds lie between two lists for the same one.
+// Players who are in none of the changed gangs: the bytes of the list for all of them, and the seconds between two.
 constexpr Allowance GangNews{256 * KB, 2048 * KB};
 constexpr double GangNewsAgain = 60;
 
@@ -63,7 +63,7 @@ constexpr size_t MaxNamedMembers = 200;       // a larger room doesn't tell who 
 constexpr size_t MaxKeptLines = 50;           // of each room, for reports
 constexpr size_t MaxReports = 8 * 1024 * KB;  // bytes of a file of reports; then another one begins
 constexpr size_t MaxLeftRooms = 8;            // rooms of the game in which a player can still be reported
-constexpr double KnockSeconds = 6;            // the game waits for 10
+constexpr double KnockSeconds = 6;  // for which a player waits to be let into a room; his game gives up after 10
 
 // ---- Gangs ----
 constexpr size_t MaxGangs = 2000, MaxGangMembers = 100, MaxMembersOfAllGangs = 15000;

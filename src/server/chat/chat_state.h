@@ -91,7 +91,7 @@ enum List : uint8_t {  // the lists that a player is sent
   GangList = 8,
   GangRequests = 16,  // his own, and those to his gang
   AllLists = 31,
-  GangNews = 32,  // GangList once more, for players whom no change concerned: it comes when the server's line has room
+  GangNews = 32,  // the same as GangList, for players who are in none of the changed gangs: it may come late
 };
 
 using Reply = std::optional<engine::JsonValue>;  // none: nobody waits for it, or it comes later

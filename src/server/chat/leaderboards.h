@@ -40,7 +40,7 @@ class Leaderboards {
  private:
   struct Row {
     LeaderboardEntry Entry;
-    int64_t Since = 0;  // the later the points came, the larger
+    int64_t Since = 0;  // a running number: the later the points came, the larger
   };
   struct Board {
     std::unordered_map<std::string, Row> Rows;  // by user id

@@ -13,7 +13,7 @@ static size_t PlaceOfAdmin(const std::string& text) {
 }
 
 bool LooksLikeAdmin(const std::string& name) {
-  // Nobody reads it in this word, unless it is written as in bADMINton.
+  // Badminton hides the word in these spellings, but bADMINton shows it.
   static const engine::Pattern harmless("badminton|Badminton|BADMINTON");
   if (PlaceOfAdmin(harmless.Replace(name, " ")) != name.npos) return true;
   // With other signs between its letters it is read from the beginning of a word: A.d-m 1 i n, but not Mad Mini.

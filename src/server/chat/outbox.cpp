@@ -26,9 +26,8 @@ void Outbox::SendDueLists() {
     if (found == Sessions.end() || found->second.IsDismissed) continue;
     Session& session = found->second;
     for (auto& [list, write] : m_Writers) {
-      Allowance& budget = list == GangNews                      ? m_GangNews
-                          : list == GangList || list == Ignored ? session.GangBudget
-                                                                : session.PeopleBudget;
+      const bool isOwn = list == GangList || list == Ignored;
+      Allowance& budget = list == GangNews ? m_GangNews : isOwn ? session.OwnBudget : session.PeopleBudget;
       if (!(session.DueLists & list) || budget.Left(m_Time.Now) <= 0) continue;
       session.DueLists &= uint8_t(list == GangList ? ~(GangList | GangNews) : ~list);
       size_t bytes = 0;

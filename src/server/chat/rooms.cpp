@@ -170,18 +170,12 @@ void Rooms::Follow(const Drav::RoomNews& news) {
   }
   for (User* member : std::vector(room.Members))
     if (!room.Plays(*member)) Leave(*member, room.Id);
-  for (const std::string& id : before.Players) {
-    User* player = m_People.Find(id);
-    if (!player || room.Plays(*player)) continue;
-    std::vector<std::string>& left = player->LeftRooms;
-    std::erase_if(left, [&](const std::string& earlier) { return earlier == room.Id || !Find(earlier); });
-    left.push_back(room.Id);
-    if (left.size() > Limits::MaxLeftRooms) left.erase(left.begin());
-  }
+  for (const std::string& id : before.Players)
+    if (User* player = m_People.Find(id); player && !room.Plays(*player)) NoteLeft(*player, room.Id);
   if (before.Players.size() != news.Players.size())  // the players' friends see how full the room is
     for (const std::string& id : news.Players)
       if (const User* player = m_People.Find(id)) m_People.TellFriends(*player);
-  for (const User* member : room.Members)
+  for (const User* member : room.Members)  // a new host, and the one before him
     if (room.IsAdmin(*member) != (before.Host == member->Kept.Id))
       Send(room, {.To = room.Id, .Content = MemberRecord(room, *member), .Type = TypeMessage::CONNECT_TO_ROOM});
 }
@@ -241,6 +235,13 @@ Reply Rooms::Write(User& user, const Message& message) {
 
 // In a room of the game, a changed game can pretend to be another player. So a report from there counts only for
 // players who were in it.
+void Rooms::NoteLeft(User& user, const std::string& roomId) {
+  std::vector<std::string>& left = user.LeftRooms;
+  std::erase_if(left, [&](const std::string& earlier) { return earlier == roomId || !Find(earlier); });
+  left.push_back(roomId);
+  if (left.size() > Limits::MaxLeftRooms) left.erase(left.begin());
+}
+
 bool Rooms::WasThere(const User& user, const std::string& roomId) {
   const Room* room = Find(roomId);
   return !room || !room->Game || room->Plays(user) || std::ranges::count(user.LeftRooms, roomId) > 0;
@@ -265,7 +266,7 @@ std::string Rooms::ReportText(const User& user, const User& reported, const Mess
   const Room* room = Find(roomId);
   if (!room || !std::ranges::count(user.Rooms, room)) return text;
   const std::deque<Line>& lines = room->LastLines;
-  auto said = std::ranges::find(lines, request.Content["msgId"].AsString(), &Line::Id);
+  auto said = std::ranges::find(lines, request.Content["msgId"].AsString(), &Line::Id);  // the end if he names none
   const ptrdiff_t at = said - lines.begin(), end = std::min(at + around + 1, std::ssize(lines));
   for (ptrdiff_t i = std::max<ptrdiff_t>(at - around, 0); i < end; ++i) {
     const Line& line = lines[size_t(i)];

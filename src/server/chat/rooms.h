@@ -54,6 +54,7 @@ class Rooms {
 
   Reply AnswerKnock(User& user, const std::string& roomId);
   void Follow(const Drav::RoomNews& news);
+  void NoteLeft(User& user, const std::string& roomId);
   bool WasThere(const User& user, const std::string& roomId);
 
   Outbox& m_Outbox;
