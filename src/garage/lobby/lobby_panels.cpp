@@ -241,9 +241,8 @@ void LobbyCreateRoomPanel::Init(LobbyRoomManager& roomManager) {
   };
   limit(*m_NicknameInputField, GameConstants::PLAYER_NICKNAME_MAX_LENGTH, GameConstants::PLAYER_NICKNAME_PATTERN);
   limit(*m_NameRoomInputField, Keys::ROOM_NAME_MAX_LENGTH, Keys::ROOM_NAME_PATTER);
-  if (WebGLStyledInput::WebGLStyledInput::IsMobileWebGL())  // a phone's field has a cross, which takes no name
-    m_NicknameInputField->OnSubmit.Add(this, [this](const std::string& text) { TrySetNickname(text); });
-  else
+  m_NicknameInputField->OnSubmit.Add(this, [this](const std::string&) { TakeTypedNickname().Detach(); });
+  if (!WebGLStyledInput::WebGLStyledInput::IsMobileWebGL())  // a phone's field has a cross, which takes no name
     m_NicknameInputField->OnEndEdit.Add(this, [this](const std::string&, bool cancelled) {
       if (!cancelled) TakeNicknameOnceReleased().Detach();
     });

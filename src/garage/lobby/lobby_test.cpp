@@ -206,11 +206,19 @@ TEST_CASE("lobby") {
     CHECK(lobby.Told() == "");  // the chat wasn't asked for that name
     lobby.Enter();
     CHECK(input.Value() == name);
+    input.Activate();
+    input.Retype("Lena");
+    for (engine::Key key : {engine::Key::Return, engine::Key::Escape}) lobby.Stage.Press(key);  // in one frame
+    CHECK_FALSE(lobby.Panel().IsOpen());
+    lobby.Wait(0.5);
+    CHECK(lobby.Told() == engine::Translate("lobby_name_stays"));  // there is no chat to check it
+    lobby.Wait(3);
+    lobby.Enter();
     struct {
       std::string Typed, Why, Stays;
     } cases[] = {{"", "key_toast_empty_nickname", name},
                  {"Al", "key_toast_nickname_too_short", "Al"},
-                 {"Lena", "lobby_name_stays", name}};  // there is no chat to check it
+                 {"Lena", "lobby_name_stays", name}};
     for (auto& c : cases) {
       CAPTURE(c.Typed);
       input.Activate();
