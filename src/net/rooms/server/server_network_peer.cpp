@@ -29,28 +29,20 @@ void ServerNetworkPeer::EnqueueCommand(ConnectionId connection, EncodedCommand c
 }
 
 void ServerNetworkPeer::SendOutgoingCommands() {
-  if (m_OutgoingCommandQueue.empty()) return;
-  size_t receivers = 0;
-  m_Receivers.clear();
+  auto send = [this](ConnectionId connection, std::vector<EncodedCommand>& list) {
+    m_Server.CommandTransfer.ServerSendCommandsToClient(connection, list, m_Server.Network.Tick());
+    list.clear();
+  };
   for (size_t moved = 0; moved < MaxCommandsInFrame && !m_OutgoingCommandQueue.empty(); ++moved) {
     Outgoing& next = m_OutgoingCommandQueue.front();
-    auto [place, isNew] = m_Receivers.try_emplace(next.Connection, receivers);
-    if (isNew) {
-      if (++receivers > m_OutgoingCommandListForSend.size()) m_OutgoingCommandListForSend.emplace_back();
-      m_OutgoingCommandListForSend[receivers - 1].first = next.Connection;
-    }
-    auto& list = m_OutgoingCommandListForSend[place->second].second;
+    std::vector<EncodedCommand>& list = m_OutgoingCommandListForSend[next.Connection];
     list.push_back(std::move(next.Command));
+    if (list.size() == Common::CommandTransfer::MaxCommandsToClient) send(next.Connection, list);
     m_OutgoingCommandQueue.pop_front();
-    if (list.size() < Common::CommandTransfer::MaxCommandsToClient) continue;
-    m_Server.CommandTransfer.ServerSendCommandsToClient(place->first, list, m_Server.Network.Tick());
-    list.clear();
   }
-  for (size_t i = 0; i < receivers; ++i) {
-    auto& [connection, list] = m_OutgoingCommandListForSend[i];
-    if (!list.empty()) m_Server.CommandTransfer.ServerSendCommandsToClient(connection, list, m_Server.Network.Tick());
-    list.clear();
-  }
+  for (auto& [connection, list] : m_OutgoingCommandListForSend)
+    if (!list.empty()) send(connection, list);
+  m_OutgoingCommandListForSend.clear();
 }
 
 void ServerNetworkPeer::Reset() { m_OutgoingCommandQueue.clear(); }

@@ -58,8 +58,7 @@ class ServerNetworkPeer {
   ServerManager& m_Server;
   Common::NetworkCommandPool m_CommandPool;
   std::deque<Outgoing> m_OutgoingCommandQueue;
-  std::unordered_map<ConnectionId, size_t> m_Receivers;  // place in the lists below
-  std::vector<std::pair<ConnectionId, std::vector<EncodedCommand>>> m_OutgoingCommandListForSend;
+  std::unordered_map<ConnectionId, std::vector<EncodedCommand>> m_OutgoingCommandListForSend;
 };
 
 }  // namespace Drav::Multiplayer::Server
