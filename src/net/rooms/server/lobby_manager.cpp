@@ -117,24 +117,17 @@ void LobbyMamager::ServerDisconectPlayer(PlayerServerView& player) {
 }
 
 void LobbyMamager::MakeWayForRoom(const std::string& makersAddress) {
-  struct {
-    size_t Count = 0;
-    RoomServerView* Oldest = nullptr;
-    void Add(RoomServerView& room) {
-      ++Count;
-      if (!Oldest || room.LastChangedRoomTimestamp < Oldest->LastChangedRoomTimestamp) Oldest = &room;
-    }
-  } ofAddress, ofAll;
+  std::vector<RoomServerView*> empty, ofAddress;
   for (auto& lobby : m_Lobbies)
-    for (auto& room : lobby->Rooms) {
-      if (!room->Players.empty()) continue;
-      ofAll.Add(*room);
-      if (room->MakersAddress == makersAddress) ofAddress.Add(*room);
-    }
-  if (ofAddress.Count >= Limits::MaxEmptyRoomsOfAddress)
-    ofAddress.Oldest->Lobby.RemoveRoom(*ofAddress.Oldest);
-  else if (ofAll.Count >= Limits::MaxEmptyRooms)
-    ofAll.Oldest->Lobby.RemoveRoom(*ofAll.Oldest);
+    for (auto& room : lobby->Rooms)
+      if (room->Players.empty()) empty.push_back(room.get());
+  std::ranges::copy_if(empty, std::back_inserter(ofAddress),
+                       [&](const RoomServerView* room) { return room->MakersAddress == makersAddress; });
+  const bool hasTooMany = ofAddress.size() >= Limits::MaxEmptyRoomsOfAddress;
+  if (!hasTooMany && empty.size() < Limits::MaxEmptyRooms) return;
+  RoomServerView& oldest =
+      **std::ranges::min_element(hasTooMany ? ofAddress : empty, {}, &RoomServerView::LastChangedRoomTimestamp);
+  oldest.Lobby.RemoveRoom(oldest);
 }
 
 void LobbyMamager::Update() {
