@@ -1,4 +1,5 @@
-// A function for each command that clients send. Those about clan tournaments stand in server/.
+// A function for each command that clients send. A row in the table below registers it. Those about clan tournaments
+// stand in server/.
 #include "net/rooms/server/server_manager.h"
 #include "net/wire/command_handlers.h"
 
@@ -10,34 +11,27 @@ using std::string;
 
 const string& Text(const NetworkCommand& command, PayloadFlag flag) { return command.GetFlagValue<string>(flag); }
 
-const ServerCommand s_Commands[] = {
-    {OpCode::LobbyJoinOrCreate,
-     [](ServerManager& server, ConnectionId sender, const NetworkCommand& command) {
-       server.LobbyController.CmdServerJoinOrCreateLobby(
-           sender, Text(command, PayloadFlag::UserId), Text(command, PayloadFlag::UserName),
-           Text(command, PayloadFlag::LobbyName), Text(command, PayloadFlag::ChatUserId));
-     }},
-    {OpCode::LobbyEventUpdate,
-     [](ServerManager& server, ConnectionId sender, const NetworkCommand& command) {
-       server.LobbyController.CmdServerLobbyUpdate(sender, Text(command, PayloadFlag::LobbyName));
-     }},
-    {OpCode::RoomCreate,
-     [](ServerManager& server, ConnectionId sender, const NetworkCommand& command) {
-       server.RoomController.CmdServerRoomCreate(sender, Text(command, PayloadFlag::LobbyName),
-                                                 command.GetFlagValue<RoomOptions>(PayloadFlag::RoomOptions));
-     }},
-    {OpCode::RoomJoin,
-     [](ServerManager& server, ConnectionId sender, const NetworkCommand& command) {
-       server.RoomController.CmdServerRoomJoin(sender, Text(command, PayloadFlag::LobbyName),
-                                               Text(command, PayloadFlag::RoomId),
-                                               command.GetFlagValue<PropertyContainer>(PayloadFlag::UserProperties));
-     }},
-    {OpCode::RoomLeave,
-     [](ServerManager& server, ConnectionId sender, const NetworkCommand& command) {
-       server.RoomController.CmdServerRoomLeave(sender, Text(command, PayloadFlag::LobbyName),
-                                                Text(command, PayloadFlag::RoomId));
-     }},
-};
+void CmdLobbyJoinOrCreate(ServerManager& server, ConnectionId sender, const NetworkCommand& command) {
+  server.LobbyController.CmdServerJoinOrCreateLobby(
+      sender, Text(command, PayloadFlag::UserId), Text(command, PayloadFlag::UserName),
+      Text(command, PayloadFlag::LobbyName), Text(command, PayloadFlag::ChatUserId));
+}
+void CmdLobbyEventUpdate(ServerManager& server, ConnectionId sender, const NetworkCommand& command) {
+  server.LobbyController.CmdServerLobbyUpdate(sender, Text(command, PayloadFlag::LobbyName));
+}
+void CmdRoomCreate(ServerManager& server, ConnectionId sender, const NetworkCommand& command) {
+  server.RoomController.CmdServerRoomCreate(sender, Text(command, PayloadFlag::LobbyName),
+                                            command.GetFlagValue<RoomOptions>(PayloadFlag::RoomOptions));
+}
+void CmdRoomJoin(ServerManager& server, ConnectionId sender, const NetworkCommand& command) {
+  server.RoomController.CmdServerRoomJoin(sender, Text(command, PayloadFlag::LobbyName),
+                                          Text(command, PayloadFlag::RoomId),
+                                          command.GetFlagValue<PropertyContainer>(PayloadFlag::UserProperties));
+}
+void CmdRoomLeave(ServerManager& server, ConnectionId sender, const NetworkCommand& command) {
+  server.RoomController.CmdServerRoomLeave(sender, Text(command, PayloadFlag::LobbyName),
+                                           Text(command, PayloadFlag::RoomId));
+}
 
 // The rest concerns members of the room that the command names; from others it is dropped.
 template <auto Handle> void FromMember(ServerManager& server, ConnectionId sender, const NetworkCommand& command) {
@@ -98,7 +92,12 @@ void CmdRoomReceiveClientEventCommand(ServerManager& server, PlayerServerView& m
       command.GetFlagValue<Common::GameEvents::EventClientCmdFlags>(PayloadFlag::Type), value);
 }
 
-const ServerCommand s_MemberCommands[] = {
+const ServerCommand s_Commands[] = {
+    {OpCode::LobbyJoinOrCreate, CmdLobbyJoinOrCreate},
+    {OpCode::LobbyEventUpdate, CmdLobbyEventUpdate},
+    {OpCode::RoomCreate, CmdRoomCreate},
+    {OpCode::RoomJoin, CmdRoomJoin},
+    {OpCode::RoomLeave, CmdRoomLeave},
     {OpCode::RoomGetBufferedCommands, FromMember<CmdRoomGetBufferedCommands>},
     {OpCode::RoomEventObjectInstantiate, FromMember<CmdRoomEventObjectInstantiate>},
     {OpCode::RoomEventObjectStream, FromMember<CmdEventRoomObjectStream>},
