@@ -148,12 +148,14 @@ Task<bool> Networker::AnsweredOrDisconnect(std::function<bool()> test, double se
 }
 
 Task<std::shared_ptr<Networker::Question>> Networker::Ask(RoomCall call, RoomCall answer, std::string key,
-                                                          TransferBuilder arguments, double seconds) {
+                                                          TransferBuilder arguments, double seconds,
+                                                          ResponseCode timeout) {
   auto question = std::make_shared<Question>(Question{answer, std::move(key), {}});
   m_Questions.push_back(question);
   m_Network->Call(engine::CallId(call), arguments.Build());
   co_await Answered([&] { return question->Content.has_value(); }, seconds);
   std::erase(m_Questions, question);
+  question->Response = question->Content ? question->Content->ReadNext<ResponseCode>() : timeout;
   co_return question;
 }
 
@@ -209,11 +211,9 @@ Task<ServerResponse> Networker::LeaveLobbyAsync() {
   TransferBuilder arguments;
   arguments.Write(lobbyName).Write(Client->LocalPlayer->UserId);
   auto question = co_await Ask(RoomCall::ServerLeaveLobby, RoomCall::TargetLeaveLobbyResult, lobbyName,
-                               std::move(arguments), Keys::SERVER_TIMEOUT_LEAVE_LOBBY);
-  ServerResponse response = ResponseCode::LevaeLobbyTimeout;
-  if (question->Content)
-    response = question->Content->ReadNext<ResponseCode>();
-  else
+                               std::move(arguments), Keys::SERVER_TIMEOUT_LEAVE_LOBBY, ResponseCode::LevaeLobbyTimeout);
+  const ServerResponse response = question->Response;
+  if (!question->Content)
     NetworkLogger::LogWarning("Timeout leave lobby: {}", Client::LobbyClientView{lobbyName}.ToDebugString());
   if (response.IsOk && Client) {
     Client->CurrentLobby.reset();
@@ -296,50 +296,37 @@ bool Networker::SendPlayerProperies(const PropertyContainer& container) {  // re
          ClientNetworkPeer.CmdRoomEventUserPropertiesChanged(container);
 }
 
-Task<ResponsePropertyContainers> Networker::GetPlayersInRoom() {
-  ResponsePropertyContainers result;
-  if (!MayInRoom("GetPlayersInRoom")) {
-    result.Response = ResponseCode::ClientNotInRoom;
-    co_return result;
-  }
-  std::string roomId = Client->CurrentRoom->Id;
+Task<std::shared_ptr<Networker::Question>> Networker::AskAboutRoom(const char* request, RoomCall call, RoomCall answer,
+                                                                   double seconds, ResponseCode timeout,
+                                                                   const char* subject) {
+  if (!MayInRoom(request)) co_return std::make_shared<Question>(Question{.Response = ResponseCode::ClientNotInRoom});
+  const std::string roomId = Client->CurrentRoom->Id;
   TransferBuilder arguments;
   arguments.Write(Client->CurrentLobby->Name).Write(roomId);
-  auto question = co_await Ask(RoomCall::ServerGetPlayersInRoom, RoomCall::TargetGetPlayersResult, roomId,
-                               std::move(arguments), Keys::SERVER_TIMEOUT_GET_PLAYERS_IN_ROOM);
-  result.Response = ResponseCode::GetPlayerRoomTimeout;
-  if (question->Content)
-    result.Response = question->Content->ReadNext<ResponseCode>();
-  else
-    NetworkLogger::LogWarning("Timeout get player in room: {}", roomId);
+  auto question = co_await Ask(call, answer, roomId, std::move(arguments), seconds, timeout);
+  if (!question->Content) NetworkLogger::LogWarning("Timeout get {}: {}", subject, roomId);
+  if (!question->Response.IsOk)
+    NetworkLogger::LogError("[{}] Failed, Response: {}", request, question->Response.ToDebugString());
+  co_return question;
+}
+
+Task<ResponsePropertyContainers> Networker::GetPlayersInRoom() {
+  auto question = co_await AskAboutRoom("GetPlayersInRoom", RoomCall::ServerGetPlayersInRoom,
+                                        RoomCall::TargetGetPlayersResult, Keys::SERVER_TIMEOUT_GET_PLAYERS_IN_ROOM,
+                                        ResponseCode::GetPlayerRoomTimeout, "player in room");
+  ResponsePropertyContainers result{{}, question->Response};
   if (result.Response.IsOk)
     for (int left = question->Content->ReadNext<int32_t>(); left > 0; --left)
       result.Containers.push_back(question->Content->ReadNext<PropertyContainer>());
-  else
-    NetworkLogger::LogError("[GetPlayersInRoom] Failed, Response: {}", result.Response.ToDebugString());
   co_return result;
 }
 
 Task<ResponsePropertyContainer> Networker::GetPropertiesRoom() {
-  ResponsePropertyContainer result;
-  if (!MayInRoom("GetPropertiesRoom")) {
-    result.Response = ResponseCode::ClientNotInRoom;
-    co_return result;
-  }
-  std::string roomId = Client->CurrentRoom->Id;
-  TransferBuilder arguments;
-  arguments.Write(Client->CurrentLobby->Name).Write(roomId);
-  auto question = co_await Ask(RoomCall::ServerGetPropertiesRoom, RoomCall::TargetGetPropertiesRoomResult, roomId,
-                               std::move(arguments), Keys::SERVER_TIMEOUT_GET_PROPERTIES_ROOM);
-  result.Response = ResponseCode::GetPropertiesRoomTimeout;
-  if (question->Content)
-    result.Response = question->Content->ReadNext<ResponseCode>();
-  else
-    NetworkLogger::LogWarning("Timeout get properties room: {}", roomId);
-  if (result.Response.IsOk)
-    result.Container = question->Content->ReadNext<PropertyContainer>();
-  else
-    NetworkLogger::LogError("[GetPropertiesRoom] Failed, Response: {}", result.Response.ToDebugString());
+  auto question = co_await AskAboutRoom(
+      "GetPropertiesRoom", RoomCall::ServerGetPropertiesRoom, RoomCall::TargetGetPropertiesRoomResult,
+      Keys::SERVER_TIMEOUT_GET_PROPERTIES_ROOM, ResponseCode::GetPropertiesRoomTimeout, "properties room");
+  ResponsePropertyContainer result{{}, question->Response};
+  if (result.Response.IsOk) result.Container = question->Content->ReadNext<PropertyContainer>();
   co_return result;
 }
 

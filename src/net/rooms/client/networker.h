@@ -75,8 +75,9 @@ class Networker : public engine::Living {
   };
   struct Question {  // a call that awaits its answer
     RoomCall AnsweredBy;
-    std::string Key;  // lobby name or room id; the answer begins with it
-    std::optional<TransferReader> Content;
+    std::string Key;                        // lobby name or room id; the answer begins with it
+    std::optional<TransferReader> Content;  // none: the time is over
+    ServerResponse Response = {};
   };
   // The code of the first refusal that holds, which is logged, or Ok.
   static ResponseCode Check(const char* request, std::initializer_list<Refusal> refusals);
@@ -86,7 +87,9 @@ class Networker : public engine::Living {
   bool HasLocalPlayer() const { return Client && Client->LocalPlayer && *Client->LocalPlayer; }
 
   engine::Task<std::shared_ptr<Question>> Ask(RoomCall call, RoomCall answer, std::string key,
-                                              TransferBuilder arguments, double seconds);
+                                              TransferBuilder arguments, double seconds, ResponseCode timeout);
+  engine::Task<std::shared_ptr<Question>> AskAboutRoom(const char* request, RoomCall call, RoomCall answer,
+                                                       double seconds, ResponseCode timeout, const char* subject);
   engine::Task<bool> AnsweredOrDisconnect(std::function<bool()> test, double seconds);
   void Listen();
   engine::Task<void> BecomeUsable();
