@@ -65,7 +65,7 @@ bool ClientManager::CanExecuteCommand(OpCode opCode) const {
   const Gate& gate = GateOf(opCode);
   return IsConnected && Passes(gate.Execute, gate.ExecuteState, ClientState, "CanExecuteCommand", opCode);
 }
-void ClientManager::Sent(OpCode opCode) {
+void ClientManager::AwaitAnswer(OpCode opCode) {
   if (opCode == OpCode::RoomJoin) Joined = {};
   if (!IsRequest(opCode) || (opCode == OpCode::RoomJoin && ClientState == JoinedOnRoom)) return;
   ClientState = GateOf(opCode).Awaiting;

@@ -46,7 +46,7 @@ class ClientManager {  // made anew for each connection
 
   bool CanSendCommandsToServer(OpCode opCode) const;
   bool CanExecuteCommand(OpCode opCode) const;
-  void Sent(OpCode opCode);              // enters the state in which its answer is awaited
+  void AwaitAnswer(OpCode opCode);       // of a request that was sent
   static bool IsRequest(OpCode opCode);  // one that has an answer
 };
 

@@ -146,23 +146,19 @@ void ClientNetworkPeer::Reset() {
   m_OutgoingCommandQueue.clear();
 }
 
-bool ClientNetworkPeer::Refuse(const char* request, const char* why) {
+bool ClientNetworkPeer::Refuse(const char* request, const std::string& why) {
   NetworkLogger::LogWarning("[{}] {}", request, why);
   return false;
 }
 
 bool ClientNetworkPeer::Queue(const char* request, OpCode opCode, const std::vector<Entry>& entries) {
   ClientManager* client = m_Networker.Client.get();
-  if (!client || !client->CanSendCommandsToServer(opCode)) {
-    NetworkLogger::LogWarning("[{}] Can't send command: {}, to server", request, engine::EnumText(opCode));
-    return false;
-  }
+  if (!client || !client->CanSendCommandsToServer(opCode))
+    return Refuse(request, fmt::format("Can't send command: {}, to server", engine::EnumText(opCode)));
   CommandMessageBuilder builder(opCode);
   for (const Entry& entry : entries) {
-    if (entry.Required && entry.Content.As<std::string>().empty()) {
-      NetworkLogger::LogWarning("[{}] {} is null or empty", request, entry.Required);
-      return false;
-    }
+    if (entry.Required && entry.Content.As<std::string>().empty())
+      return Refuse(request, fmt::format("{} is null or empty", entry.Required));
     builder.WithFlagValue(entry.Flag, entry.Content);
   }
   try {
@@ -172,7 +168,7 @@ bool ClientNetworkPeer::Queue(const char* request, OpCode opCode, const std::vec
     NetworkLogger::LogError("[{}] Preparing send commands failed: {}", request, error.what());
     return false;
   }
-  client->Sent(opCode);
+  client->AwaitAnswer(opCode);
   if (ClientManager::IsRequest(opCode) && client->RoomWaits()) m_Networker.SendNow();
   return true;
 }

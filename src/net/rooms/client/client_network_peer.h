@@ -71,7 +71,7 @@ class ClientNetworkPeer {
   };
   bool Queue(const char* request, OpCode opCode, const std::vector<Entry>& entries);
   bool QueueInRoom(const char* request, OpCode opCode, std::vector<Entry> entries);  // names lobby and room first
-  bool Refuse(const char* request, const char* why);
+  bool Refuse(const char* request, const std::string& why);
   void ExecuteCommand(NetworkCommand& command);
   void DropOlderState(const NetworkCommand& newest);
   void UpdateViews();
