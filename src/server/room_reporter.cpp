@@ -55,7 +55,8 @@ bool RoomReporter::TakeNames(const std::vector<RoomNews>& told, const std::strin
       player->Proved = names;
       player->IsAnswered = isAnswered && player->Claimed == asked;
       if (player->Names() != before)
-        player->Room->SendToOthers(*player, Peer::RoomEventUserPropertiesChanged(player->UserId, player->Told()));
+        player->Room->SendToOthers(*player,
+                                   Peer::RoomEventUserPropertiesChanged(player->UserId, player->PublicProperties()));
       if (!isAnswered) continue;
       if (isFirst) player->Room->RenameScores(*player);
       if (names == asked || !player->IsAnswered) continue;

@@ -471,7 +471,7 @@ TEST_CASE("a player who claims ever new names has the one that the chat knows") 
   });
   stepUntil([&, claims = 0]() mutable {
     claim = fmt::format("claim {}", ++claims);
-    Drav::Multiplayer::PropertyContainer properties = liar->Told();
+    Drav::Multiplayer::PropertyContainer properties = liar->PublicProperties();
     properties.SetProperty(Drav::Multiplayer::Keys::PROPERTY_PLAYER_NAME, claim);
     liar->SyncByProperties(properties);
     return liar->Name() == "Lenny";

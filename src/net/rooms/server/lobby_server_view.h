@@ -29,8 +29,8 @@ class LobbyServerView {
   void PlayerReturned(PlayerServerView& player);  // from a room: he needs the list even if it is as before
 
   void Update();
-  void MarkExpiredRooms();  // once a second; they go when the list has shown them as going
-  void SendRoomList();      // to those who lack it, when its time has come
+  void MarkExpiredRooms();  // once a second
+  void SendRoomList();      // to those who lack it, when its time has come; then removes the marked rooms
 
   // As many as a list holds: if there are more, the full ones are left out first, then the empty ones.
   std::vector<RoomInfo> GetRoomsInfo() const;

@@ -22,7 +22,7 @@ void PlayerServerView::SyncByProperties(const PropertyContainer& properties) {
   Claimed = std::move(names);
 }
 
-PropertyContainer PlayerServerView::Told() const {
+PropertyContainer PlayerServerView::PublicProperties() const {
   PropertyContainer properties = CustomProperties;
   SetNames(properties, Names());
   return properties;

@@ -25,8 +25,8 @@ class PlayerServerView {
   PropertyContainer CustomProperties;  // without his names
   Lobbies::LobbyServerView& Lobby;
   Rooms::RoomServerView* Room = nullptr;
-  // His calls that wait while the others in his room still lack his newest properties: another car takes its look from
-  // these. None: they lack nothing.
+  // While the others in his room lack his newest properties, his short calls wait here, because another car takes its
+  // look from these properties. No list: the others have them.
   std::optional<std::vector<EncodedCommand>> LateCalls;
   uint64_t KnownRoomList = 0;  // the number of the last one that he was sent
 
@@ -35,7 +35,7 @@ class PlayerServerView {
   bool IsAnswered = false;  // the chat has seen what he claims
   const PlayerNames& Names() const { return Proved.Id.empty() ? Claimed : Proved; }
   std::string Name() const { return Names().Name; }
-  PropertyContainer Told() const;  // what the others read of him: his properties, and these names
+  PropertyContainer PublicProperties() const;  // with these names
   static void SetNames(PropertyContainer& properties, const PlayerNames& names);
 
   bool LocatedInLobby() const { return Room == nullptr; }

@@ -24,9 +24,9 @@ constexpr size_t StateRelayCost = 500, RelayCost = 2 * KB, ObjectRelayCost = 16 
 // others, because a line with 1 MB unread is dropped (engine/net/transport.h). Five drivers whose own line stood still
 // for half a minute need less than the first figure, and ten who drive all the time less than the second.
 constexpr Allowance RelayingOfAddress{768 * KB, 128 * KB};
-// A remote call of up to so many bytes may tell of something that lasts, such as another car. So it gets through even
-// when the address has used up its share, which then owes the bytes. Until they are paid back nobody else comes in from
-// there.
+// A remote call of up to so many bytes may tell of something that lasts, such as another car. So it is passed on even
+// when the address has used up its allowance. Then the address owes the bytes, and until time has paid them back nobody
+// else can enter the room from there.
 constexpr size_t ShortCall = 160;
 
 // The answer to a join holds the room's properties and those of all members, some levels deeper than they came.

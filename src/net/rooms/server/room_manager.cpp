@@ -20,6 +20,13 @@ const RoomObjectServerInfo* OwnObject(const PlayerServerView& sender, int32_t vi
   return object && object->OwnerUserId == sender.UserId ? object : nullptr;
 }
 
+// Says what is wrong with the state of an object that a client sends; "" if nothing is.
+std::string FaultOf(const SerializeViewData& view, const RoomServerView& room) {
+  if (view.ViewId == 0) return "RoomObjectViewId is 0";
+  if (view.Data.empty()) return "Data is null or empty";
+  return room.GetRoomObjectById(view.ViewId) ? "" : fmt::format("RoomObject not found, viewId: {}", view.ViewId);
+}
+
 bool IsWithinLimits(const RoomOptions& options) {
   const bool isPlain = std::ranges::none_of(options.id, [](char c) { return c >= 0 && c < ' '; });
   return isPlain && options.id.size() <= Limits::MaxRoomId && options.id != TesselChat::GlobalRoomId &&
@@ -126,8 +133,8 @@ void RoomMamager::CmdServerRoomJoin(ConnectionId connection, const std::string& 
   if (player->UserId == room->OwnerUserId) *cost += BinarySerializer::CostOf(room->CustomProperties, {}).value_or(0);
   const size_t relayed = 2 * *cost;  // the others hear of his leaving, too
   if (!ChargeRelay(*player, Limits::RelayCost + relayed)) return;
-  // The players of one address share an allowance. He gets in while anything is left of it, because the others may keep
-  // it nearly empty.
+  // The players of one address share an allowance, which those in the room may keep nearly empty. So he gets in while
+  // anything is left of it.
   Common::Allowance& share = room->ShareOf(*player);
   if (share.Left(engine::loop.Time.Real) <= 0)
     return SendPlayerJoinRoomResult(*player, *room, ResponseCode::RoomIsFull);
@@ -140,17 +147,17 @@ void RoomMamager::SendPlayerJoinRoomResult(const PlayerServerView& user, const R
                                            ResponseCode code) {
   if (code != ResponseCode::Ok) return m_Server.ServerNetworkPeer.CmdRoomJoin(user.ClientId, code);
   std::vector<PropertyContainer> players;
-  for (const PlayerServerView* player : room.Players) players.push_back(player->Told());
+  for (const PlayerServerView* player : room.Players) players.push_back(player->PublicProperties());
   m_Server.ServerNetworkPeer.CmdRoomJoin(user.ClientId, code, room.CloneAsRoomInfo(), room.CustomProperties,
                                          std::move(players));
 }
 
 void RoomMamager::ServerRoomEventUserEnter(const RoomServerView& room, const PlayerServerView& player) {
-  room.SendToOthers(player, ServerNetworkPeer::RoomEventUserEnter(player.UserId, player.Told()));
+  room.SendToOthers(player, ServerNetworkPeer::RoomEventUserEnter(player.UserId, player.PublicProperties()));
 }
 
 void RoomMamager::ServerRoomEventUserLeave(const RoomServerView& room, const PlayerServerView& player) {
-  room.SendToOthers(player, ServerNetworkPeer::RoomEventUserLeave(player.UserId, player.Told()));
+  room.SendToOthers(player, ServerNetworkPeer::RoomEventUserLeave(player.UserId, player.PublicProperties()));
 }
 
 void RoomMamager::ServerRoomNotification(const RoomServerView& room, TextType text, const std::vector<Value>& args,
@@ -201,7 +208,7 @@ void RoomMamager::CmdServerRoomEventObjectInstantiate(PlayerServerView& sender, 
   EncodedCommand command = ServerNetworkPeer::CreareResponceRoomEventObjectInstantiate(object);
   room.BufferedCommand(sender, source.BufferedKey, command);
   room.AddRoomObject(std::move(object));
-  room.SendToAll(command);  // in any case: it is short, and its price keeps it rare
+  room.SendToAll(command);  // even when the address has used up its allowance: ObjectRelayCost keeps it rare
 }
 
 void RoomMamager::CmdServerRoomEventObjectDestroy(PlayerServerView& sender, int32_t viewId,
@@ -224,17 +231,10 @@ void RoomMamager::CmdServerRoomObjectStream(PlayerServerView& sender,
                                             const std::vector<SerializeViewData>& serializeViewBatches) {
   std::vector<SerializeViewData> own;
   std::string fault;  // the first one: a command gets one line
-  auto note = [&](auto describe) {
-    if (fault.empty()) fault = describe();
-  };
   for (const SerializeViewData& view : serializeViewBatches | std::views::reverse) {
-    if (view.ViewId == 0)
-      note([] { return "RoomObjectViewId is 0"; });
-    else if (view.Data.empty())
-      note([] { return "Data is null or empty"; });
-    else if (!sender.Room->GetRoomObjectById(view.ViewId))
-      note([&] { return fmt::format("RoomObject not found, viewId: {}", view.ViewId); });
-    else if (OwnObject(sender, view.ViewId) && !std::ranges::count(own, view.ViewId, &SerializeViewData::ViewId))
+    if (fault.empty()) fault = FaultOf(view, *sender.Room);
+    if (!view.Data.empty() && OwnObject(sender, view.ViewId) &&
+        !std::ranges::count(own, view.ViewId, &SerializeViewData::ViewId))
       own.insert(own.begin(), view);
   }
   if (!fault.empty()) NetworkLogger::LogWarning("[CmdServerRoomObjectStream] {}", fault);
@@ -256,10 +256,10 @@ void RoomMamager::CmdServerRoomEventRPC(PlayerServerView& sender, const Nox::Ser
     const std::string* whom = call.RpcParameters.empty() ? nullptr : call.RpcParameters.front().If<std::string>();
     return Kick(*sender.Room, sender.UserId, whom ? *whom : "");
   }
-  const bool mayBeOwed = rpcData.size() <= Limits::ShortCall;
+  const bool mustArrive = rpcData.size() <= Limits::ShortCall;
   EncodedCommand news = ServerNetworkPeer::CreateResponceRoomEventRPC(rpcData);
-  if (mayBeOwed && sender.LateCalls) return sender.LateCalls->push_back(std::move(news));
-  sender.Room->Relay(sender, news, mayBeOwed);
+  if (mustArrive && sender.LateCalls) return sender.LateCalls->push_back(std::move(news));
+  sender.Room->Relay(sender, news, mustArrive);
 }
 
 // A change costs as much as the properties that the others are sent, also when it is refused. The sender gets them,
@@ -284,8 +284,8 @@ void RoomMamager::CmdServerRoomEventUserPropertiesChanged(PlayerServerView& send
   CleanNames(sender, cleaned);
   sender.SyncByProperties(cleaned);
   sender.Room->DropTakenExternalId(sender);
-  const bool isTold =
-      sender.Room->Relay(sender, ServerNetworkPeer::RoomEventUserPropertiesChanged(sender.UserId, sender.Told()));
+  const bool isTold = sender.Room->Relay(
+      sender, ServerNetworkPeer::RoomEventUserPropertiesChanged(sender.UserId, sender.PublicProperties()));
   if (!isTold && !sender.LateCalls) sender.LateCalls.emplace();
 }
 
@@ -330,7 +330,7 @@ void RoomMamager::ServerGetPlayersInRoom(ConnectionId connection, TransferReader
   TransferBuilder answer;
   if (RoomServerView* room = BeginAnswer(transfer, answer)) {
     answer.Write(int32_t(room->Players.size()));
-    for (const PlayerServerView* player : room->Players) answer.Write(player->Told());
+    for (const PlayerServerView* player : room->Players) answer.Write(player->PublicProperties());
   }
   m_Server.Answer(connection, RoomCall::TargetGetPlayersResult, answer);
 }

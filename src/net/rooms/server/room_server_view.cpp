@@ -14,20 +14,22 @@ namespace {
 
 constexpr double AdmissionInterval = 0.1;  // seconds between two players who enter
 
+// A room gets no more than the limits allow. The log tells only of a setup that is also better than the usual one, as
+// no unchanged game asks for that.
 Common::GameEvents::EventSystemSetup Limited(Common::GameEvents::EventSystemSetup setup,
                                              const Common::GameEvents::EventSystemSetup& limits,
                                              const Common::GameEvents::EventSystemSetup& usual) {
   const int shortestPause = std::min(limits.DurationCooldownBetweenEvents, usual.DurationCooldownBetweenEvents);
-  bool isOutOfTheWay = setup.DurationCooldownBetweenEvents < shortestPause;
+  bool isOdd = setup.DurationCooldownBetweenEvents < shortestPause;
   setup.DurationCooldownBetweenEvents =
       std::max(setup.DurationCooldownBetweenEvents, limits.DurationCooldownBetweenEvents);
   using Setup = Common::GameEvents::EventSystemSetup;
   for (auto reward : {&Setup::RewardForFirstPlace, &Setup::RewardForSecondPlace, &Setup::RewardForThirdPlace,
                       &Setup::RewardForOtherPlaces}) {
-    isOutOfTheWay |= setup.*reward > std::max(limits.*reward, usual.*reward);
+    isOdd |= setup.*reward > std::max(limits.*reward, usual.*reward);
     setup.*reward = std::min(setup.*reward, limits.*reward);
   }
-  if (isOutOfTheWay) NetworkLogger::LogWarning("[RoomServerView] A room's events get the server's rewards and pause");
+  if (isOdd) NetworkLogger::LogWarning("[RoomServerView] A room's events get the server's rewards and pause");
   return setup;
 }
 
@@ -248,14 +250,15 @@ bool RoomServerView::Expired(int64_t now) const {
 
 Common::Allowance& RoomServerView::ShareOf(const PlayerServerView& sender) {
   const std::string address = m_Server.Intake.AddressOf(sender.ClientId);
-  if (address == engine::Seats::ProxyAddress) m_Shares.erase(address);  // a proxy may hide many homes behind it
+  // A proxy may hide many homes behind its address. So that address has a full allowance each time.
+  if (address == engine::Seats::ProxyAddress) m_Shares.erase(address);
   return m_Shares.try_emplace(address, Limits::RelayingOfAddress).first->second;
 }
 
-bool RoomServerView::Relay(const PlayerServerView& sender, const EncodedCommand& command, bool mayBeOwed) {
+bool RoomServerView::Relay(const PlayerServerView& sender, const EncodedCommand& command, bool mustArrive) {
   const double bytes = command ? double(command->size()) : 0, now = engine::loop.Time.Real;
   Common::Allowance& share = ShareOf(sender);
-  if (mayBeOwed)
+  if (mustArrive)
     share.Owe(bytes, now);
   else if (!share.Take(bytes, now))
     return false;
@@ -269,7 +272,7 @@ void RoomServerView::TellWhatIsLate() {
   for (PlayerServerView* player : Players) {
     const auto calls = std::exchange(player->LateCalls, {});
     if (!calls) continue;
-    Relay(*player, ServerNetworkPeer::RoomEventUserPropertiesChanged(player->UserId, player->Told()), true);
+    Relay(*player, ServerNetworkPeer::RoomEventUserPropertiesChanged(player->UserId, player->PublicProperties()), true);
     for (const EncodedCommand& call : *calls) Relay(*player, call, true);
   }
 }

@@ -64,14 +64,14 @@ class RoomServerView : public RoomInfo {
   void Update();                    // once a frame
   bool Expired(int64_t now) const;  // empty for longer than an empty room lives
 
-  void DropTakenExternalId(PlayerServerView& player) const;  // nothing proves one, but no two members share one
+  void DropTakenExternalId(PlayerServerView& player) const;  // a game may claim any, but no two members have the same
   void RemovePlayer(PlayerServerView& player);               // with his objects; the others are told
   // The players of one address have one allowance for all that they send the others in this room, even when they take
   // turns in its seats. When it is used up nobody is disconnected, as a neighbour may have done it. The others miss
   // some of their movements and dents; they hear of everything else within a second.
   Common::Allowance& ShareOf(const PlayerServerView& sender);
-  // False: too little of that allowance is left. With mayBeOwed the command goes out all the same.
-  bool Relay(const PlayerServerView& sender, const EncodedCommand& command, bool mayBeOwed = false);
+  // False: too little of that allowance is left. With mustArrive the command goes out all the same.
+  bool Relay(const PlayerServerView& sender, const EncodedCommand& command, bool mustArrive = false);
   void TellWhatIsLate();  // once a second
   void SendToOthers(const PlayerServerView& sender, const EncodedCommand& command) const;
   void SendToAll(const EncodedCommand& command) const;

@@ -42,7 +42,7 @@ void ServerManager::Send() {
   m_SkippedSend = !m_SkippedSend && Network.ConnectionCount() > Crowd;
   if (m_SkippedSend) return;
   ServerNetworkPeer.SendOutgoingCommands();
-  // A player who has left a room can't use the list of rooms before he has the answer to that.
+  // A player who has just left a room drops a list of rooms that comes before the answer to his leaving.
   if (ServerNetworkPeer.QueuedCommands() == 0) LobbyController.SendRoomLists();
   Network.Flush();
 }
