@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { IPHONE, MARKET_FIELD, pageTest, until } from "./harness.mjs";
+import { IPHONE, MARKET_FIELD, PATIENCE, pageTest, until } from "./harness.mjs";
 
 pageTest("in WebKit, by touch: a name, a drive with sound, and progress that outlasts a reload", async (open, site) => {
   const tab = await (await open("", IPHONE)).tab(site.publicAddress);
@@ -22,6 +22,7 @@ pageTest("in WebKit, by touch: a name, a drive with sound, and progress that out
 
   await tab.page.reload();
   await tab.until("Zoë");
+  await tab.play(`recover ${PATIENCE}`); // from the daily reward, which opens by itself after the first drive
   await tab.press("buttonSettings");
   await tab.until("60");
 });
