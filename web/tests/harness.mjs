@@ -221,9 +221,15 @@ export class Tab {
     return line.slice(line.lastIndexOf(":") + 1).trim().split(" ").map(Number);
   }
 
-  // In points of the page.
+  // In points of the page, once it stands still: panels slide in.
   async where(name) {
-    const [x, y] = await this.#ask(`where ${name}`, "Where");
+    let before = [];
+    const [x, y] = await until(`${name} stands still`, async () => {
+      await this.play("wait 0.05"); // at least a frame, or a slow page would show the same one twice
+      const [now, last] = [await this.#ask(`where ${name}`, "Where"), before];
+      before = now;
+      return now[0] === last[0] && now[1] === last[1] && now;
+    });
     return this.page.evaluate(([across, up]) => ({ x: across / kerbside.window.ratio, y: innerHeight - up / kerbside.window.ratio }), [x, y]);
   }
 
@@ -248,13 +254,7 @@ export class Tab {
 
   async press(...names) {
     for (const name of names) {
-      // Panels slide in.
-      let before = {};
-      const { x, y } = await until(`${name} stands still`, async () => {
-        const [now, last] = [await this.where(name), before];
-        before = now;
-        return now.x === last.x && now.y === last.y && now;
-      });
+      const { x, y } = await this.where(name);
       await (this.device.hasTouch ? this.page.touchscreen.tap(x, y) : this.page.mouse.click(x, y));
       await this.play("wait 0.05");
     }

@@ -86,7 +86,6 @@ pageTest("the page reports failures, and lost sounds and a lost picture come bac
   await tab.picture("trouble 3 new version");
   await browser.context.unroute(isLook);
   const updated = tab.page.waitForEvent("load");
-  await tab.play("wait 0.5"); // the panel has slid in
   const { x, y } = await tab.where("key_ok");
   await tab.page.mouse.click(x, y); // and the page goes at once
   await updated;
