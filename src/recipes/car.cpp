@@ -47,7 +47,7 @@ void CarMaker::ReadStretch() {
   auto& [across, up, along] = m_Stretch;
   float wide = stretch.Number("wide", 0), middle = stretch.Number("middle", 0);
   across.Add(0, body.HalfWidth, wide);
-  // Arches stay round: only what lies between and beyond them changes its length.
+  // Only what lies between and beyond the wheel arches changes its length, so that the arches stay round.
   float arch = m_ArchRadius + m_Recipe["arch"].Number("gap", 0.05f) + m_Recipe["arch"].Number("lip", 0);
   along.Shift = -middle / 2;
   along.Add(w.RearZ + arch, w.FrontZ - arch, middle);
@@ -68,7 +68,7 @@ float CarMaker::SurfaceAt(float height, bool front) const {
       if (std::abs(corner.Place.x) < 0.15f && std::abs(corner.Place.y - height) < 0.1f)
         best = front ? std::max(best, corner.Place.z) : std::min(best, corner.Place.z);
   if (best == 0 || !m_Recipe.Has("add")) return best;
-  float bumper = 0;  // how far a band stands out there
+  float bumper = 0;  // how far a bumper or strip stands out at this height
   for (auto& [name, extra] : m_Recipe["add"].Members()) {
     if (!extra.Has("band")) continue;
     Recipe band = extra["band"];
@@ -84,7 +84,7 @@ void CarMaker::FindPlaces() {
   auto onLid = [this](const Shell& shell, float z) { return Stretched({0, shell.Top(z) + shell.Crown(z), z}); };
   float front = top.Front - top.Nose(1), rear = top.Rear + top.Tail(1);
   m_Car.Roof = onLid(top, Lerp(rear, front, 0.62f));
-  // This is the roof's edge of a hatchback, and the boot's edge of other cars.
+  // A hatchback carries a spoiler on the edge of its roof, other cars on the edge of the boot.
   const Shell& last = rear < body.Rear + 0.75f ? top : body;
   const float edge = last.Rear + last.Tail(1) + 0.09f;
   m_Car.Deck = onLid(last, edge);
@@ -98,7 +98,7 @@ void CarMaker::FindPlaces() {
   m_Car.Exhaust = {Stretched({body.HalfWidth * 0.55f, body.Bottom(body.Rear), body.Rear + 0.08f}), -Vec3::Forward};
 }
 
-// The middle of what is red on the right side of the tail.
+// The middle of the red lamps on the right side of the tail.
 static Vec3 FindTailLamp(const std::vector<CarPart>& parts) {
   Bounds lamp;
   for (const CarPart& part : parts)

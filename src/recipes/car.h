@@ -8,15 +8,15 @@
 //                 rounds the upper rim, `crown` vaults the lid, `lid` folds it
 //   cuts          outlines on a view (top, side, front, back in metres; window, screen, rear on the cabin as
 //                 [z or x at its foot, height 0 to 1]) that become panels or, with `in`, details of an earlier one
-//   add           boxes, balls, tubes, bands around the body, the spare wheel; with `spoiler` they go into the part of
-//                 that name, which makes room for another one
+//   add           boxes, balls, tubes, bands around the body, the spare wheel; `spoiler` marks what goes
+//                 when another spoiler is mounted; tubes whose names begin with "exhaust" blow from their ends
 //   stretch       metres that a variant is longer, wider or higher than its base, with round arches: `nose`, `middle`
 //                 (wheelbase), `tail`, `wide` (each side), `deep` (flanks), `tall` (cabin), `lift` (above its wheels)
-//                 and tubes whose names begin with "exhaust" blow from their ends
 //   engine        z of the engine; else it lies over the front axle
 //   colors        of materials other than the paint, such as "second" or "rim"
-//   eyes          where the driver looks from, for cars without a windscreen; `hub`: the middle of his wheel
-// `wheels` with `fit` are larger or smaller than those that the arches are cut for.
+//   eyes          where the driver looks from, for cars without a windscreen; `hub`: the middle of the steering wheel
+// When a car's wheels are larger or smaller than its arches, `fit` in `wheels` is the radius that the arches are cut
+// for.
 #include <string>
 #include <vector>
 
@@ -31,7 +31,7 @@ struct CarWheels {
   float Rim = 0.68f;  // share of the radius
   int Spokes = 5;
   std::string Style = "split", Material = "rim";  // split, blade, thin, steel, turbine, mesh
-  Color Tint{0, 0, 0, 0};                         // clear: the material's own
+  Color Tint{0, 0, 0, 0};                         // transparent: the material's own
 };
 
 struct CarPart {
@@ -53,12 +53,12 @@ struct CarShape {
   Vec3 Size;
   float FrontZ = 0, RearZ = 0;
   Vec3 FrontPlate, RearPlate;  // middle of the number plates; none where z is 0
-  Vec3 PaintedSize;            // metres that the fields of its livery span
-  Vec3 Roof;                   // where something stands on it
+  Vec3 PaintedSize;            // of the picture that liveries are painted on, in metres
+  Vec3 Roof;                   // where a taxi sign and the like stand
   Vec3 Deck;                   // the edge at the tail that carries a spoiler
   float DeckWidth = 0;         // of the lid there
   Bounds Cabin;                // from the belt line up; of an open car, what stands above its tub
-  Vec3 Engine;                 // on its lid
+  Vec3 Engine;                 // on the body above it
   Vec3 TailLamp;               // the right one; the left one is its mirror
   CarOutlet Exhaust;
 
@@ -66,7 +66,7 @@ struct CarShape {
   static constexpr float SteeringTilt = 22;  // degrees that the top of the wheel leans forward
   MeshData SteeringWheel, Driver;            // the wheel stands upright around the origin; none in the low details
   MeshData Needle;                           // points up from the origin
-  std::vector<Vec3> Dials;                   // where it turns: speed, revs; none in a car without a dashboard
+  std::vector<Vec3> Dials;  // the middles of the speedometer and the rev counter; none without a dashboard
   static constexpr float DialRadius = 0.064f;
   static constexpr float DialEnd = 120;  // degrees from the top to the last mark
   int Triangles() const;
@@ -80,7 +80,8 @@ CarWheels MakeWheelLook(const std::string& name, CarWheels wheels);             
 MeshData MakeCarShade(const CarShape& car);                                       // the dark spot on the ground below
 MeshData MakeWheel(const CarWheels& wheels, CarDetail detail = CarDetail::Full);  // axle along x, outside at +x
 
-// Bends points near a blow by one field, and their normals with them, so seams between parts stay shut.
+// Bends the points near a hit, and their normals. Points at the same place move alike, so that no gaps open between
+// parts.
 void Dent(std::vector<Vertex>& vertices, const Vec3& place, const Vec3& push, float radius);
 
 }  // namespace engine::recipes

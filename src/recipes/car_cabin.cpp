@@ -1,5 +1,5 @@
-// Builds the inside of a car. Everything is placed from the driver's eyes, and those from the windscreen, so that every
-// car shows him the road above a wheel and two dials.
+// Builds the inside of a car. The driver's eyes are placed by the windscreen, and everything else by his eyes. So the
+// player sees the road, a steering wheel and two dials in every car.
 #include <utility>
 
 #include "recipes/car_maker.h"
@@ -34,13 +34,13 @@ void CarMaker::SeatDriver() {
     const Vec3 header = Stretched(head);
     m_SeatZ = std::min(head.z - 0.22f, foot.z - 0.94f / m_Stretch[2].Slope(foot.z - 0.5f));
     eyes = Stretched({-cabin.HalfWidth * 0.43f, 0, m_SeatZ});
-    // So low that the roof ends 18 degrees above the horizon, and high enough to see over the bonnet.
+    // The eyes are low enough for the roof to end 18 degrees above the horizon, and high enough to see over the bonnet.
     auto sink = [&] {
       const float wanted = header.y - (header.z - eyes.z) * std::tan(18 * DegToRad);
       eyes.y = std::clamp(wanted, m_Cowl.y + 0.12f, m_Cowl.y + 0.44f);
     };
     sink();
-    // The dials want room under a raked windscreen, too.
+    // Under a raked windscreen the driver sits further back, to leave room for the dials.
     for (float row = 0; row < top; row += 0.05f)
       if (const Vec3 glass = Stretched(cabin.Wall({0, cabin.Front}, row)); glass.y > eyes.y - 0.24f) {
         eyes.z = std::min(eyes.z, glass.z - 0.76f);
@@ -54,7 +54,7 @@ void CarMaker::SeatDriver() {
 void CarMaker::Furnish() {
   if (m_Low) return;
   const bool closed = !m_Recipe.Has("eyes");
-  // People and dials have their size whatever the car's is.
+  // Seats, dials and the driver keep their size when the car is stretched.
   const auto stretch = std::exchange(m_Stretch, {});
   m_ExtraPart = "body";
   if (closed) {
@@ -65,7 +65,7 @@ void CarMaker::Furnish() {
     AddCeiling();
   }
   AddSteeringWheel();
-  if (m_Shells.size() < 2 || closed) AddDriver();  // a single-seater has its helmet
+  if (m_Shells.size() < 2 || closed) AddDriver();  // an open single-seater's recipe has a helmet instead
   m_Tint = Plain;
   m_Stretch = stretch;
 }
@@ -103,7 +103,7 @@ void CarMaker::FindScreen() {
   });
 }
 
-// How far ahead the skin stands there; infinite where there is none.
+// How far ahead the windscreen or the body stands at this place. It is infinite where there is neither.
 float CarMaker::Screen(float x, float y) const {
   auto cross = [](const Vec3& a, const Vec3& b) { return a.x * b.y - a.y * b.x; };
   float nearest = INFINITY;
@@ -115,7 +115,7 @@ float CarMaker::Screen(float x, float y) const {
   return nearest;
 }
 
-// Behind the dials nobody sees what is pressed flat, and so nothing stands out through a raked windscreen.
+// Pushes what lies ahead of the driver's eyes back behind the windscreen. He can't see that it is flattened there.
 void CarMaker::PressUnderScreen() {
   for (const char* material : {"cabin", "dial", "seat", "needle"})
     for (Vertex& vertex : m_Made["body"][MaterialOf(material)].Vertices) {
@@ -134,7 +134,7 @@ void CarMaker::AddDashboard() {
   const Color skin = trim.Has("color") ? trim["color"].Color() : Slate,
               accent = trim.Has("accent") ? trim["accent"].Color() : Silver;
   auto corner = [](const Vec3& place) { return Corner{place, -Vec3::Forward, {}}; };
-  // Beside the dials it follows the windscreen round to the doors.
+  // Beside the dials, the dashboard follows the windscreen round to the doors.
   const float straight = (0.16f - eyes.x) / half, bend = std::min(Screen(half, top) - 0.1f - face, 0.f);
   auto bent = [&](const Vec3& place) {
     return place + Vec3::Forward * bend * Clamp01((std::abs(place.x) / half - straight) / (1 - straight));
@@ -145,7 +145,7 @@ void CarMaker::AddDashboard() {
          bent(middle - up + across), false);
   };
 
-  // Its section, from the knees over the rounded edge to the windscreen, which is narrower.
+  // The dashboard's section, from the driver's knees over the rounded edge to the windscreen. It gets narrower there.
   const Vec3 section[] = {{half, top - 0.42f, face + 0.1f},   {half, top - 0.16f, face},
                           {half, top - 0.145f, face - 0.01f}, {half, top - 0.04f, face},
                           {half, top, face + 0.06f},          {half * 0.7f, m_Cowl.y - 0.03f, m_Cowl.z - 0.22f}};
@@ -201,13 +201,13 @@ void CarMaker::AddDashboard() {
       plate(plastic, Charcoal, radio + Vec3{x, y, 0}, {0, 0.007f, 0}, {0.055f, 0, 0});
 }
 
-// Where somebody whose eyes are that far to the right sees the roof, at so many degrees above the horizon.
+// Where a person with eyes at `x` sees the roof when looking up by `rise` degrees.
 std::optional<Vec3> CarMaker::Ceiling(float x, float rise) const {
   const Vec3 eye{x, m_Car.DriversEyes.y, m_Car.DriversEyes.z},
       way{0, std::sin(rise * DegToRad), std::cos(rise * DegToRad)};
   std::optional<float> nearest;
   for (const auto& [a, b, c] : m_Roof) {
-    if ((a.x < x && b.x < x && c.x < x) || (a.x > x && b.x > x && c.x > x)) continue;  // most of them
+    if ((a.x < x && b.x < x && c.x < x) || (a.x > x && b.x > x && c.x > x)) continue;  // skips most triangles
     const Vec3 right = b - a, up = c - a, across = Cross(way, up), from = eye - a, turned = Cross(from, right);
     const float area = Dot(right, across), u = Dot(from, across) / area, v = Dot(way, turned) / area,
                 distance = Dot(up, turned) / area;
@@ -217,7 +217,7 @@ std::optional<Vec3> CarMaker::Ceiling(float x, float rise) const {
   return eye + way * *nearest;
 }
 
-// Seams of the lining, a visor for each of the two, and the mirror, all below the roof.
+// Seams of the lining, sun visors for the driver and his passenger, and the mirror, all below the roof.
 void CarMaker::AddCeiling() {
   const Vec3& eyes = m_Car.DriversEyes;
   const int plastic = MaterialOf("cabin");
@@ -233,7 +233,8 @@ void CarMaker::AddCeiling() {
     }
     return rise + 0.05f;
   };
-  // A strip across the roof, between two heights in degrees above the windscreen, and that far below the lining.
+  // A strip across the roof. `low` and `high` are degrees above the windscreen, `below` is the distance from the
+  // lining.
   auto strip = [&](float left, float right, float low, float high, float below, const Color& tint) {
     constexpr int pieces = 6;
     std::optional<Vec3> before[2];
@@ -280,7 +281,7 @@ void CarMaker::AddCeiling() {
 
 void CarMaker::AddSteeringWheel() {
   const int plastic = MaterialOf("cabin");
-  const Vec3 hub{0, 1, 0};  // up here it has the daylight of a cabin
+  const Vec3 hub{0, 1, 0};  // made at this height, since lower parts of a car are shaded darker
   m_ExtraPart = "steering wheel";
   m_Tint = Charcoal;
   std::vector<Vec3> rim;

@@ -83,7 +83,7 @@ void CarMaker::AddWheelHouses() {
     }
 }
 
-// On both sides of the number plate.
+// The car has a reversing lamp on each side of the number plate.
 void CarMaker::AddReversingLamps() {
   if (m_Car.RearPlate.z == 0 || m_Low) return;
   float height = m_Recipe["plates"].Pair().y;

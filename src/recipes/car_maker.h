@@ -14,14 +14,15 @@ namespace engine::recipes {
 
 struct Corner {
   Vec3 Place, Normal;
-  Vec3 Plan;  // x on the outline, row, z on the outline: panels on the cabin follow its rake with these
+  Vec3 Plan;  // x on the outline, row, z on the outline; the cabin's panels are cut by these
 };
 struct Face {
   std::vector<Corner> Corners;
   int Cell, Shell, Part, Material;
 };
 
-struct Plane {  // over the six coordinates of a corner; what lies inside is positive
+// Works over the six coordinates of a corner. What lies inside is positive.
+struct Plane {
   std::array<float, 6> Factors{};
   float Constant = 0;
   float operator()(const Corner& c) const {
@@ -30,7 +31,7 @@ struct Plane {  // over the six coordinates of a corner; what lies inside is pos
   }
 };
 
-// The same place, whichever face asks.
+// A place in eighths of a millimetre, so that faces recognise the corners that they share.
 struct Spot {
   int X, Y, Z;
   explicit Spot(const Vec3& p)
@@ -43,7 +44,7 @@ struct SpotHash {
   }
 };
 
-// Moves the places along one axis: some stretches of it grow or shrink, what lies beyond them is pushed aside.
+// Stretches a car along one axis. Some sections grow or shrink, and what lies beyond them moves along.
 class Stretch {
  public:
   void Add(float from, float to, float more) {
@@ -69,8 +70,8 @@ class Stretch {
   std::vector<Piece> m_Pieces;
 };
 
-constexpr int Unchanged = -1, TakeAway = -2;  // instead of a part or material
-// Shells; the inner one is what shows through gaps and behind lost panels.
+constexpr int Unchanged = -1, TakeAway = -2;  // stand in for the number of a part or material
+// The numbers of the shells. The inner one shows through gaps and where panels are lost.
 constexpr int Body = 0, Cabin = 1, Inner = 2;
 
 class CarMaker {
@@ -82,11 +83,11 @@ class CarMaker {
  private:
   struct Part {
     std::string Name;
-    float Gap = 0;  // metres on its side
+    float Gap = 0;  // metres that it steps back from its neighbours
     Vec3 Push;      // recess
     float Floor = NAN;
-    std::string Walls = "trim";  // of a recess, to its left and right
-    bool OnMiddle = false;       // else it is one on each side of the car
+    std::string Walls = "trim";  // the material left and right of a recess
+    bool OnMiddle = false;       // false: the car has one on each side
   };
 
   void ReadWheels();
@@ -147,10 +148,10 @@ class CarMaker {
   std::vector<Face> m_Faces;
   std::vector<Part> m_Parts{{"body", 0.0035f}, {"body", 0}};  // skin, and floor with inner skin
   std::vector<std::string> m_Materials;
-  std::vector<View> m_Cells;  // from where each piece of skin is painted: whole ones, so that stripes end straight
+  std::vector<View> m_Cells;                              // which view of the livery paints each face of a shell
   std::map<std::string, std::map<int, MeshData>> m_Made;  // by part and material
   std::string m_ExtraPart = "body";
-  Color m_Tint{1, 1, 1, 1};       // of what is added now
+  Color m_Tint{1, 1, 1, 1};       // the colour of what is being added
   float m_SeatZ = 0;              // of the driver's eyes, before the stretch
   Vec3 m_Cowl;                    // the foot of the windscreen
   std::vector<Corners> m_Roof;    // triangles of the skin above the driver's eyes, without glass

@@ -36,7 +36,7 @@ static bool Join(Face& face, const Face& other) {
   return false;
 }
 
-// Pieces of one cell that no cut keeps apart become one again.
+// Joins the pieces of a face again where they are of the same part and material.
 void CarMaker::Rejoin() {
   std::map<int, std::vector<Face>> cells;
   for (Face& face : m_Faces) cells[face.Cell].push_back(std::move(face));
@@ -56,7 +56,7 @@ void CarMaker::Rejoin() {
   }
 }
 
-// A corner of one face that lies on the edge of another becomes a corner of both: no gaps open when the car is bent.
+// Makes a corner that lies on another face's edge a corner of that face, too. So no gaps open when the car is bent.
 void CarMaker::Stitch() {
   constexpr float bin = 0.12f;
   auto binOf = [](const Vec3& p) {
@@ -113,7 +113,7 @@ void CarMaker::EmitFaces() {
       if (from.x < 0.01f) m_Parts[size_t(face.Part)].OnMiddle = true;
     }
 
-  // Where two parts meet, each steps back a little; where one ends or lies deeper, it gets a rim.
+  // Where two parts meet, each steps back a little. Where a part ends or lies deeper, it gets a rim.
   struct Rim {
     const Corner *From, *To;
     int Part;
@@ -151,8 +151,8 @@ void CarMaker::EmitFaces() {
   for (const Face& face : m_Faces) {
     const Part& part = m_Parts[size_t(face.Part)];
     bool sided = face.Part > 0 && !part.OnMiddle, level = !std::isnan(part.Floor);
-    // Paint and glass have a back, a strip of rubber or chrome has none, and would be a slit in an open door or beside
-    // the windscreen.
+    // A strip of rubber or chrome needs a back side. Without it, an open door or the edge of the windscreen would show
+    // a slit.
     const std::string& material = m_Materials[size_t(face.Material)];
     const bool inlaid = !m_Low && (part.Name.ends_with("door") || part.Name == "windscreen") &&
                         (material == "trim" || material == "chrome");
@@ -177,7 +177,7 @@ void CarMaker::EmitFaces() {
       Triangle(part.Name, face.Material, corners[0], corners[1], corners[2], true, sided, 1,
                m_Cells[size_t(face.Cell)]);
       if (!inlaid) continue;
-      for (size_t k = 0; k < 3; ++k) {  // it reaches over the seam, through which the sky would shine
+      for (size_t k = 0; k < 3; ++k) {  // the back also covers the seam, or the sky would shine through
         corners[k].Normal = -corners[k].Normal;
         auto retreat = retreats.find({face.Part, Spot(face.Corners[k == 0 ? best : (best + i + k - 1) % count].Place)});
         if (retreat == retreats.end()) continue;
@@ -213,8 +213,8 @@ float CarMaker::OverlayHeight() const {
   return m_Shells.size() > 1 ? m_Shells[1].Top(0) + 0.1f : m_Shells[0].Top(0) + 0.2f;
 }
 
-// Where a point of the skin lies on the picture that may be painted over the car: right side, left side, top, then nose
-// and tail beside each other.
+// A livery is one picture: the car's right side, left side and top, then its nose and tail beside each other. These two
+// tell where a point of the body lies on it.
 CarMaker::View CarMaker::ViewOf(const Vec3& normal, float row) {
   if (row > 1.1f || std::abs(normal.y) > 0.8f) return View::Top;
   if (std::abs(normal.z) < std::abs(normal.x) * 1.4f) return View::Flank;

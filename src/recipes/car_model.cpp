@@ -32,7 +32,7 @@ struct CarTriangles {  // made on any thread, in two steps
   }
 };
 
-// Those that cars use, and the few others that were last asked for; the latest first.
+// The meshes of cars in use and of the last few others, the latest first.
 std::vector<std::shared_ptr<const CarMeshes>>& KeptCars() {
   static auto* kept = new std::vector<std::shared_ptr<const CarMeshes>>;  // the graphics card ends before statics do
   return *kept;
@@ -85,7 +85,7 @@ Task<void> CarModel::Prepare(std::string recipe) {
     co_await Background([made] { made->MakeNear(); });
     co_await Background([made] { made->MakeTheRest(); });
   } catch (const recipes::Fault&) {
-    co_return;  // Build finds it too, and says it
+    co_return;  // Build meets the same fault, and logs it
   }
   if (FindKeptCar(recipe)) co_return;
   const std::shared_ptr<const CarMeshes> meshes = KeepCar(std::move(*made));
@@ -99,7 +99,7 @@ Task<void> CarModel::Prepare(std::string recipe) {
 
 void CarModel::OnLateUpdate() {
   if (!m_Shade) return;
-  // The spot belongs to the ground: it fades when the car leaves it or leans.
+  // Hides the dark spot on the ground when the car leaves the ground or leans.
   float lean = Object().Up().y;
   bool lies = lean > 0.85f && m_OnGround;
   if (m_Shade->ActiveSelf() != lies) m_Shade->SetActive(lies);
@@ -282,7 +282,7 @@ void CarModel::SetHeadLights(bool on) {
     if (!on) return;
     const recipes::CarShape& shape = Shape();
     SceneObject& lights = world.Create("head lights", &Object());
-    // From above the lamps: so the road is lit evenly, and its first metres don't glare.
+    // The light comes from above the lamps, so that it spreads evenly and the road's first metres don't glare.
     lights.SetLocalPosition({0, 1.6f, shape.FrontZ});
     lights.SetLocalRotation(Quat::Euler(4, 0, 0));
     lights.Add<Light>([](Light& light) {

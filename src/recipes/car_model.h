@@ -17,9 +17,9 @@ struct CarMeshes;
 class CarModel : public Component {
   CLASS(CarModel, Component)
  public:
-  // Does nothing when the parts stand already. Content names the recipe; code calls this.
+  // Does nothing when the car is built already. Content names the recipe instead.
   void Build(const std::string& recipe);
-  static Task<void> Prepare(std::string recipe);  // makes its meshes beside the frames, where those are watched
+  static Task<void> Prepare(std::string recipe);  // makes the meshes in the background, when a display shows the game
   const recipes::CarShape& Shape() const;
 
   const std::vector<MeshRenderer*>& Panels() const { return m_Panels; }  // "body" first; not the wheels

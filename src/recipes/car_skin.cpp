@@ -66,7 +66,7 @@ void CarMaker::AddShell(const Shell& shell, int number, const std::vector<float>
     }
 }
 
-// The same point from either side, so that no cracks open.
+// Cuts an edge. Both faces beside the edge get exactly the same point, so that no cracks open.
 static Corner Between(const Corner& a, const Corner& b, float fromA, float fromB) {
   auto before = [](const Vec3& p, const Vec3& q) { return std::tie(p.x, p.y, p.z) < std::tie(q.x, q.y, q.z); };
   if (before(b.Place, a.Place)) return Between(b, a, fromB, fromA);
@@ -219,7 +219,7 @@ void CarMaker::OpenCabin() {
     Cut(Walls(outline, 0, 2), wanted, int(m_Parts.size() - 1), shell == Body ? MaterialOf("inside") : TakeAway);
   }
   if (m_Low || m_Recipe["cabin"].Int("rows", 2) == 0) return;
-  // From the dashboard to the last seats it lies lower, between the linings of the doors.
+  // The floor lies lower from the dashboard to the last seats, between the linings of the doors.
   int lid = int(m_Parts.size() - 1);
   float back = m_SeatZ - 0.45f - 0.88f * float(m_Recipe["cabin"].Int("rows", 2) - 1);
   m_Parts.push_back({.Name = "interior", .Floor = m_Shells[0].Top(m_SeatZ) - 0.34f, .Walls = "seat"});

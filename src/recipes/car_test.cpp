@@ -29,7 +29,7 @@ TEST_CASE("all car recipes make whole cars, near and far") {
       CHECK(car.Size.z > 3);
       CHECK(car.Size.x < 3);
       const MeshData& body = car.Parts[0].Mesh;
-      CHECK(body.Vertices.size() < body.Indices.size() / 2);  // neighbours share theirs: each costs time and memory
+      CHECK(body.Vertices.size() < body.Indices.size() / 2);  // neighbours share vertices, which saves time and memory
       for (const CarPart& part : car.Parts)
         for (const Vertex& vertex : part.Mesh.Vertices) {
           REQUIRE(std::isfinite(vertex.Position.x + vertex.Normal.x));
@@ -43,7 +43,7 @@ TEST_CASE("no dashboard sticks out through the windscreen") {
   for (auto& file : std::filesystem::directory_iterator("content/recipes/cars")) {
     const std::string name = file.path().stem().string();
     const CarShape car = MakeCar(name);
-    if (car.Dials.empty()) continue;  // an open one
+    if (car.Dials.empty()) continue;  // an open car
     std::vector<Vec3> inside, skin;   // points, and triangles
     for (const CarPart& part : car.Parts)
       for (const MeshData::Slot& slot : part.Mesh.Slots)
@@ -62,7 +62,7 @@ TEST_CASE("no dashboard sticks out through the windscreen") {
     Bounds outside;
     int count = 0;
     for (const Vec3& point : inside) {
-      const Vec3 beside{point.x * 0.97f, point.y, point.z - 0.02f};  // a seam lets a look through
+      const Vec3 beside{point.x * 0.97f, point.y, point.z - 0.02f};  // a point seen only through a seam doesn't count
       if (!isCovered(point) && !isCovered(beside)) outside.Add(point), ++count;
     }
     CHECK_MESSAGE(count == 0, fmt::format("{}: {} points, {:.2f} m high and {:.2f} m to the front at most", name, count,
@@ -122,7 +122,7 @@ TEST_CASE("a wrong recipe is refused with its place") {
   CHECK_THROWS_AS(MakeCar("no such car"), Fault);
 }
 
-TEST_CASE("a car is prepared beside the frames, and those that nobody shows any more leave the graphics card") {
+TEST_CASE("a car is prepared in the background, and cars that aren't shown any more leave the graphics card") {
   REQUIRE(StartOffscreen(64, 64));
   LoadLooks();
   renderer.FollowDisplay = true;

@@ -13,7 +13,7 @@ static void TurnAround(MeshData& mesh, const std::vector<Vec2>& profile, int sid
     auto normal = [&](size_t corner) {
       Vec2 sum = own;
       for (size_t k : {corner - 1, corner}) {
-        if (k == j || k >= profile.size() - 1) continue;  // also the one before the first
+        if (k == j || k >= profile.size() - 1) continue;  // the first corner has none before it
         Vec2 other = Normalized(profile[k + 1] - profile[k]);
         if (Dot(other, own) > 0.6f) sum += other;
       }

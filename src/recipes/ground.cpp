@@ -17,7 +17,7 @@ static float Lift(Surface surface) {
 }
 
 static constexpr float FarOutside = -40;
-// Beside a pavement the ground stays level for more than a cell's diagonal: an edge between two heights would wave.
+// Beside a pavement the ground stays level for more than a cell's diagonal, or the pavement's edge would look wavy.
 static constexpr float Shoulder = 3.6f;
 
 // The larger of two fields, with a round inner corner where their edges meet.
@@ -37,7 +37,7 @@ class Ground::Painter {
         m_Crossing(ground.m_Nodes.size(), FarOutside) {}
 
   void Paint() {
-    // Wide streets flow into each other; then each other one joins them with round corners.
+    // Wide streets flow into each other. The others join them later, with round corners.
     for (bool wide : {true, false})
       for (const Street& street : m_Plan.Streets)
         if (street.IsWide() == wide) DrawStreet(street);
@@ -110,7 +110,7 @@ class Ground::Painter {
     });
   }
 
-  // The rounded corner between two streets belongs to the one that is closer.
+  // Gives the rounded corner between two streets the surface of the closer one.
   void GiveCornersAway() {
     for (size_t i = 0; i < m_Deck.size(); ++i) {
       float &asphalt = FieldOf(i, Surface::Asphalt), &cobbles = FieldOf(i, Surface::Cobbles);
@@ -253,11 +253,11 @@ Vec3 Ground::NormalAt(const Vec2& p) const {
 
 struct Ground::Builder {
   const Ground& Of;
-  int Step;  // cells that are taken together: 1 near, 2 for a distance, which also does without small things
+  int Step;  // how many cells are drawn as one: 1 near the camera, 2 far away, without kerbs
   std::map<std::string, MeshData> Slots;
 
   uint32_t Add(MeshData& mesh, const Corner& corner, float lift, const Vec3& normal, float grass) const {
-    // Meadows aren't of one green: large soft patches, beyond what the picture repeats.
+    // Large soft patches of other greens hide that the picture of grass repeats.
     float patch = grass * (SmoothNoise(corner.At.x / 23, corner.At.y / 23, 1000) - 0.5f);
     mesh.Vertices.push_back({{corner.At.x, corner.Height + lift, corner.At.y},
                              normal,
@@ -291,7 +291,7 @@ struct Ground::Builder {
       float high = std::max(own, from.Beyond), low = std::min(own, from.Beyond);
       if (low <= -1)
         AddQuay(a, b, down, high, low);
-      else if (Step == 1)  // from afar all is flush
+      else if (Step == 1)  // far away the kerbs are left out
         AddKerb(a, b, down, high, low);
     }
   }
@@ -342,7 +342,8 @@ bool Ground::IsLevel(int x, int y) const {
   return true;
 }
 
-// A whole block of one surface is a fan. Its sides take the corners of smaller cells beside it, so nothing gapes.
+// A block of one surface is a single fan of triangles. It uses the corners of smaller cells beside it, so that no gaps
+// open.
 void Ground::EmitBlock(Builder& to, int x, int y) const {
   Surface surface, other;
   if (!SameSurface(x, y, BlockCells, BlockCells, surface)) {
@@ -398,7 +399,7 @@ void Ground::EmitCell(Builder& to, int x, int y) const {
     to.AddSurface(surface, {a, b, c, d});
     return;
   }
-  // Within a triangle all fields are even slopes, so straight cuts part the surfaces exactly.
+  // Within a triangle all distances change evenly, so straight cuts separate the surfaces exactly.
   for (Piece rest : {Piece{a, b, c}, Piece{a, c, d}}) {
     for (size_t field = 0; field <= Fields && rest.size() > 2; ++field) {
       if (field == Fields) {
@@ -416,7 +417,7 @@ void Ground::EmitCell(Builder& to, int x, int y) const {
         Corner cut{from.At + (next.At - from.At) * t, LerpUnclamped(from.Height, next.Height, t)};
         for (size_t k = 0; k < Fields; ++k) cut.Inside[k] = LerpUnclamped(from.Inside[k], next.Inside[k], t);
         Corner inner = cut, outer = cut;
-        // Leaving one part, its new edge begins here; entering it, the old edge goes on.
+        // The outer piece draws the kerb along the cut. All other edges keep what lies beyond them.
         if (f > 0) {
           outer.Beyond = from.Beyond;
         } else {

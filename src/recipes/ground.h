@@ -8,7 +8,7 @@
 
 namespace engine::recipes {
 
-// In the order in which they claim their place.
+// Where several surfaces overlap, the first of them shows.
 enum class Surface : uint8_t { Asphalt, Concrete, Cobbles, Paving, Gravel, Water, Grass };
 
 class Ground {
@@ -18,8 +18,8 @@ class Ground {
   explicit Ground(const TownPlan& plan);
 
   int Chunks() const { return (m_Cells + ChunkCells - 1) / ChunkCells; }  // on a side
-  // Slots: "asphalt", "paving", "grass", "kerb", "stone" (quays and parapets) ... What stands in the way of cars is
-  // part of it, so the same triangles serve to collide with.
+  // Slots: "asphalt", "paving", "grass", "kerb", "stone" (quays and parapets) ... The mesh includes everything that
+  // stops cars, so it also serves as their collider.
   MeshData Mesh(int column, int row, bool far = false) const;
 
   float Height(const Vec2& p) const;      // of the surface, kerbs included
@@ -63,7 +63,7 @@ class Ground {
   const TownPlan& m_Plan;
   int m_Cells;
   std::vector<Node> m_Nodes;
-  std::vector<float> m_Road;  // streets alone, for whoever keeps away from them
+  std::vector<float> m_Road;  // how far inside a street each node lies
 };
 
 const char* SurfaceName(Surface surface);

@@ -112,7 +112,7 @@ class HouseMaker {
     shapes::Quad(Slot("wall"), right + low, right + high, right + high + back, right + low + back);
   }
 
-  // `hidden`: sides that lean on a wall, of 'f'ront, 'b'ack, 'l'ow, or that nobody sees.
+  // `hidden` leaves out sides that nobody sees: 'f'ront, 'b'ack, 'e'nds, 't'op, 'l'ow side.
   void Box(const std::string& slot, const Vec3& low, const Vec3& high, const Color& color,
            std::string_view hidden = "") {
     MeshData& mesh = Slot(slot);
@@ -167,7 +167,7 @@ class HouseMaker {
     Box("wall", {x - half, y - 0.14f, z}, {x + half, y, z + deep}, {0.85f, 0.84f, 0.82f, 0.85f}, "b");
     Color steel = m_House.Style == "tower" ? Color{0.62f, 0.68f, 0.72f, 1} : Color{0.2f, 0.21f, 0.23f, 1};
     Box("wall", {x - half, y + rail - 0.06f, z + deep - 0.05f}, {x + half, y + rail, z + deep}, steel, "be");
-    // Closed boards around a tower's, rails with bars around others.
+    // A tower's balcony has closed boards, others have rails with bars.
     const Vec3 corners[] = {{x + half, y, z}, {x + half, y, z + deep}, {x - half, y, z + deep}, {x - half, y, z}};
     const bool closed = m_House.Style == "tower";
     for (int side = 0; side < 3; ++side) {

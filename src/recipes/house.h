@@ -20,7 +20,7 @@ struct House {
   float Within(const Vec2& p) const;  // how far a place is inside its walls; negative outside
 };
 
-// Around the middle of the house, with the street at +z. `low` is for a distance.
+// The mesh lies around the middle of the house, with the street at +z. `low` makes a simpler one for a distance.
 MeshData MakeHouse(const House& house, bool low);
 
 }  // namespace engine::recipes

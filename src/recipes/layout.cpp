@@ -78,7 +78,8 @@ class Planner {
     return false;
   }
 
-  // Neighbours come to touch, or leave a passage, whichever changes them less; false if there is no way.
+  // Makes two neighbours touch, or leaves a passage for cars between them, whichever changes them less. False if
+  // neither is possible.
   static bool CloseGap(House& a, House& b, float side) {
     const Vec2 toB = Right(a.Front()) * side, toA = Right(b.Front()) * -side;
     auto gap = [](const House& house, const Vec2& way, const House& next) {  // to its closest corner
@@ -92,7 +93,7 @@ class Planner {
     };
     constexpr float joint = 0.05f, slit = 1.5f, passage = 7, narrowest = 5;
     const float open = gap(a, toB, b), missing = passage - open;
-    const float bend = std::abs(Dot(toA, a.Front())) * b.Depth / 2;  // that keeps their walls apart
+    const float bend = std::abs(Dot(toA, a.Front())) * b.Depth / 2;  // how far their angle keeps the walls apart
     const float spareA = a.Width - narrowest, spare = spareA + b.Width - narrowest;
     if (missing <= 0) return true;
     if (bend < slit && (open < missing || spare < missing)) {
@@ -137,12 +138,13 @@ class Planner {
     }
   }
 
-  void ClearCorners() {  // where rows meet
+  // Takes away houses between which a car would get stuck, as happens where two rows meet.
+  void ClearCorners() {
     std::vector<House>& houses = m_Layout.Houses;
     for (size_t i = houses.size(); i-- > 0;) {
       if (!m_Layout.WedgesCars(houses[i])) continue;
       houses.erase(houses.begin() + ptrdiff_t(i));
-      i = houses.size();  // its neighbours stand freely now
+      i = houses.size();  // starts again, since its neighbours may have enough room now
     }
   }
 
@@ -302,7 +304,7 @@ class Planner {
     int number = 0;
     for (const Vec2& bay : bays.Middles) {
       ++number;
-      constexpr float mouth = 8;  // metres that a street needs to lead in here
+      constexpr float mouth = 8;  // metres of free ground that a car needs to drive in from a street
       if (NearPlace(bay, 14) || !MayPark(bay) || m_Ground.RoadDistance(bay) < mouth) continue;
       if (number % 12 == 6) {
         Put(m_Layout.Things, "planter", bay, 0);

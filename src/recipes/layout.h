@@ -11,8 +11,8 @@ struct TownLayout {
   std::vector<Standing> Plants, Things;
 
   static constexpr float CarEnters = 1.7f, CarTurns = 6.8f;  // metres between two walls
-  bool WedgesCars(const House& house) const;                 // one that gets in beside it can't turn there
-  bool HidesLight(const Standing& plant) const;              // from drivers who come up to it
+  bool WedgesCars(const House& house) const;                 // a car could drive in beside it, but not turn
+  bool HidesLight(const Standing& plant) const;              // from drivers who approach it
   static TownLayout Generate(const TownPlan& plan, const Ground& ground, const Roads& roads);
   static TownLayout Read(const Recipe& recipe);  // throws Fault
   std::string Write() const;

@@ -6,7 +6,7 @@
 
 namespace engine::recipes {
 
-// Reads them until the picture is whole.
+// The painter reads the plan, ground and layout until the picture is done.
 ImagePainter DrawMap(const TownPlan& plan, const Ground& ground, const TownLayout& layout, int size);
 
 }  // namespace engine::recipes

@@ -109,8 +109,8 @@ static ImagePainter PainterOf(const Recipe& recipe, const std::string& cacheFold
   };
 }
 
-// The pictures of plain materials are the layers of one stack for each size: a cell of the town is then one draw, or
-// two, however many materials it has.
+// Textures of plain materials are stacked, all of one size together. So the graphics card draws a cell of the town in
+// one or two calls, however many materials it has.
 static TextureLayers StackTextures(const Recipe& materials, const Recipe& textures, const std::string& cacheFolder) {
   std::map<int, std::set<std::string>> bySize;
   for (auto& [name, material] : materials.Members())

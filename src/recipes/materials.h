@@ -11,7 +11,7 @@ namespace engine::recipes {
 // second call does nothing. A texture is painted when it is first drawn, and kept in the cache folder if one is given.
 void LoadLooks(const std::string& cacheFolder = {});
 
-// For whoever would rather have them prepared behind a loading screen.
+// The town prepares these behind its loading screen.
 const std::vector<Shared<Texture>>& MaterialTextures();
 
 }  // namespace engine::recipes

@@ -11,8 +11,8 @@ struct Crown {  // a bunch of leaves
   Vec3 Center, Radius;
 };
 
-// Pictures all around the bunch that turn to whoever looks. Their normals point away from the middle of the plant, so
-// the crown is lit as one body; the normal's length is half the picture's size.
+// Pictures all around the bunch that turn to the camera. Their normals point away from the middle of the plant, so that
+// the crown is lit as one body. The normal's length is half the picture's size.
 void AddLeaves(MeshData& mesh, const Crown& crown, const Vec3& heart, float heartRadius, int count, float size,
                const Color& tint, Random& random) {
   for (int i = 0; i < count; ++i) {

@@ -64,7 +64,7 @@ static std::shared_ptr<const JsonValue> Keep(JsonValue value) {
   return std::make_shared<const JsonValue>(std::move(value));
 }
 
-// Those at the top of the folder are collections that many ask, such as "things". A car or a town is read by one maker.
+// Files at the top of the folder, such as "things", are read again and again, so they stay in memory.
 static std::shared_ptr<const JsonValue> LoadOnce(const std::string& name) {
   if (name.find('/') != name.npos) return Keep(LoadMerged(name, 0));
   static std::mutex mutex;
@@ -215,7 +215,7 @@ float Profile::operator()(float x) const {
          width * (a.SlopeAfter * t * s * s - b.SlopeBefore * t * t * s);
 }
 
-// Centripetal: such a line makes no loops where points lie close together.
+// A centripetal spline, which makes no loops where points lie close together.
 static Vec2 OnSmoothLine(const Vec2 (&p)[4], float share) {
   float t[4] = {0};
   for (int i = 1; i < 4; ++i) t[i] = t[i - 1] + std::sqrt(std::max(1e-4f, Distance(p[i], p[i - 1])));

@@ -40,7 +40,7 @@ void Roads::MarkStreet(MeshData& mesh, size_t number, const Rect& within) const 
       Vec2 from = a + rightA * aside, to = b + rightB * aside;
       Line(mesh, from, Lerp(from, to, share), width);
     };
-    // Behind each junction people cross, and cars wait.
+    // Each junction has pedestrian crossings and stop lines.
     bool begins = k > 0 && !free[k - 1] && free[k], ends = k + 2 < street.Line.size() && free[k + 1] && !free[k + 2];
     bool crossing = street.Width >= 10 && (begins || ends);
     if (free[k] && free[k + 1] && !crossing) {
@@ -69,7 +69,7 @@ void Roads::MarkStreet(MeshData& mesh, size_t number, const Rect& within) const 
   }
 }
 
-// Mended places and covers: what a road gathers over the years.
+// Patches and manhole covers, as on a road that has been used for years.
 void Roads::WearStreet(MeshData& patches, MeshData& covers, size_t number, const Rect& within) const {
   const Street& street = m_Plan.Streets[number];
   if (street.Surface != "asphalt") return;

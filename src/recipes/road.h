@@ -14,7 +14,7 @@ class Roads {
   MeshData Railway(int column, int row) const;
   std::vector<Vec3> RailLine() const;  // the top of the rails along their middle, every 2 metres
 
-  // True where a street has room for itself: lines are drawn and things stand beside it.
+  // True where no other street is near. Only there lines are drawn, and lamps and trees stand beside the street.
   bool IsFree(size_t street, size_t point) const { return m_Free[street][point]; }
 
  private:

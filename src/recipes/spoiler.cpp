@@ -67,7 +67,7 @@ MeshData MakeSpoiler(const Recipe& recipe) {
     for (float side : {-1.f, 1.f}) {
       Vec3 end = wing.At(side, 0.5f, 0.5f);
       float half = wing.Chord * 0.62f, above = plate * 0.4f;
-      if (recipe.Has("second")) above = std::max(above, recipe["second"].Pair().y + 0.05f);  // they carry it
+      if (recipe.Has("second")) above = std::max(above, recipe["second"].Pair().y + 0.05f);  // the plates carry it
       shapes::Box(mesh, {end.x - 0.01f, end.y - plate * 0.6f, end.z - half},
                   {end.x + 0.01f, end.y + above, end.z + half});
     }

@@ -57,7 +57,7 @@ TEST_CASE("a street by day and by night, and the garage") {
   content.New("world/night");
   Image night = DrawFrom({352, 2.5f, 250}, {352.5f, 1.2f, 258}, "street-night");
   CHECK(Brightness(night.Average(300, 10, 40, 20)) < 0.4f);
-  int windows = 0;  // somebody is at home
+  int windows = 0;  // lit ones
   for (int y = 0; y < 180; ++y)
     for (int x = 0; x < 640; ++x) {
       Color pixel = night.Pixel(x, y);

@@ -16,7 +16,8 @@ struct Canvas {
   std::vector<Color> Pixels;
 
   explicit Canvas(int size) : Size(size) { Pixels.reserve(size_t(size * size)); }
-  bool Grow() {  // by some pixels, as fresh memory is slow; false when all are there
+  // Adds a part of the pixels with each call, because fresh memory is slow. False when all are there.
+  bool Grow() {
     const size_t all = size_t(Size * Size), before = Pixels.size();
     Pixels.resize(std::min(before + 0x20000, all), {0.5f, 0.5f, 0.5f, 1});
     return before < all;
@@ -38,7 +39,8 @@ struct Canvas {
   }
 };
 
-// SmoothNoise at every pixel. Its lines of whole numbers are asked once, and the rows between them blended.
+// Adds SmoothNoise for every pixel. It is worked out only for each whole line of the noise, and blended in between,
+// which is faster.
 void AddNoise(std::vector<float>& sums, int size, int period, uint32_t seed, float share) {
   auto place = [&](int pixel) { return float(pixel) * float(period) / float(size); };
   std::vector<float> above(size_t(size), 0), below = above;

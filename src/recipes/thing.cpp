@@ -84,7 +84,7 @@ static MeshData MakeThingPart(const Recipe& part) {
   } else {
     part.Refuse("a part is a box, tube, ball, sheet, hull or ring");
   }
-  // Low parts get less daylight, except indoors; a few metres of texture for those that have one.
+  // Low parts get less daylight, except indoors. Places on a texture are in metres.
   bool shaded = !part.Flag("even");
   for (Vertex& v : mesh.Vertices) {
     v.Color = PackColor({1, 1, 1, shaded ? 0.7f + 0.3f * SmoothStep(0, 1.2f, v.Position.y) : 1});

@@ -74,8 +74,8 @@ void Town::AddLamp(const Vec3& place) {
   });
 }
 
-// Fine meshes are made when they come into reach, the closest first, and forgotten well beyond it. Until one is there
-// the plain one stands in.
+// Makes fine meshes when the camera comes near, the closest first, and drops them when it is well away. The plain mesh
+// is shown until then.
 void Town::FollowCamera(const Camera& camera) {
   if (!(camera.CullingMask >> Object().Layer & 1)) return;
   constexpr float keptBeyond = 80;

@@ -41,7 +41,7 @@ class Town : public Component, public IPrepared {
   void FollowCamera(const Camera& camera);
 
   std::string m_PlanName;
-  std::vector<std::string> m_Loose;  // kinds of things that somebody else puts up, because they can be knocked over
+  std::vector<std::string> m_Loose;  // kinds of things that the level places itself, because cars can knock them over
   std::shared_ptr<recipes::TownParts> m_Parts;
   std::vector<NearPiece> m_NearPieces;
   bool m_Stands = false;

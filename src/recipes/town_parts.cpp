@@ -151,7 +151,7 @@ void TownParts::AddSurroundings() {
   AddPiece("surroundings", MakeSurroundings(*Plan, *Land));
 }
 
-// A curved foot and a straight top, so that springs aren't hit: 9 metres long, 2.1 high.
+// The ramp's foot is curved, so that it doesn't jolt the cars. It is 9 metres long and 2.1 high.
 static MeshData MakeRamp() {
   MeshData mesh;
   constexpr float half = 3.2f, length = 9, rise = 2.1f;
@@ -171,7 +171,7 @@ static MeshData MakeRamp() {
   return mesh;
 }
 
-// Without the marks on the ground, which stop nobody.
+// Leaves out the marks on the ground, which stop no car.
 static MeshData StandingPart(MeshData mesh) {
   std::vector<uint32_t> indices;
   auto height = [&](size_t i) { return mesh.Vertices[mesh.Indices[i]].Position.y; };
@@ -182,7 +182,7 @@ static MeshData StandingPart(MeshData mesh) {
   return mesh;
 }
 
-// Ramps, and what serves cars: that is built around the place where they stop.
+// Adds ramps and stations. A station is built around the place where cars stop.
 void TownParts::AddPlaces() {
   struct Look {
     Shared<engine::Mesh> Mesh;

@@ -11,7 +11,7 @@ namespace engine::recipes {
 
 class TownParts {
  public:
-  // `loose`: kinds of things that are left out, because somebody else puts them up.
+  // `loose`: kinds of things that are left out, because the level places them itself.
   static std::shared_ptr<TownParts> Find(const std::string& plan, const std::vector<std::string>& loose);
   float MakeSome();  // the share that is done; logs what is wrong with a recipe, and goes on without that
 

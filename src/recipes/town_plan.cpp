@@ -51,8 +51,8 @@ bool TownPlan::IsNearJunction(const Vec2& p, float reach) const {
   return std::ranges::count_if(Streets, isNear) > 1;
 }
 
-// Digs into the hill where it is too steep, and banks the street up below. In a bend the inner lane counts, which has
-// the shorter way. The ends stay at the height of the streets that they meet.
+// Makes a steep street gentler: it digs into the hill above and banks the street up below. In a bend the inner lane
+// decides, because it is shorter. The ends stay at the height of the streets that they meet.
 static void LimitSlopes(Street& street) {
   constexpr float steepest = 0.125f;
   constexpr size_t level = 4;  // points at each end

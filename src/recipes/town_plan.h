@@ -37,7 +37,8 @@ struct Area {
 
 struct ParkingBays {
   static constexpr float Width = 2.7f, Depth = 5;
-  std::vector<Vec2> Middles, Inner;  // along two sides of a parking area; and only painted, in its middle
+  // Cars park in Middles, along two sides of the area. Inner bays, in its middle, are only painted.
+  std::vector<Vec2> Middles, Inner;
   explicit ParkingBays(const Area& area);
 };
 
@@ -72,12 +73,12 @@ struct TownPlan {
   std::vector<Street> Streets;
   std::vector<Area> Areas;
   std::vector<Place> Places;
-  std::vector<Standing> Landmarks;  // single things that nothing else would bring about
+  std::vector<Standing> Landmarks;  // single things that the generator doesn't place
 
   explicit TownPlan(const Recipe& recipe);
   float NaturalHeight(const Vec2& p) const;
   float RailDistance(const Vec2& p) const;                // to the middle of the track; large in a plan without one
-  bool IsNearJunction(const Vec2& p, float reach) const;  // two streets come this close to it
+  bool IsNearJunction(const Vec2& p, float reach) const;  // whether two streets come this close
   // Nothing is parked within so many metres of rails or of a junction.
   static constexpr float KeptClear = 10;
 };

@@ -33,7 +33,7 @@ TEST_CASE("surfaces claim their places, with kerbs, bridges and hills") {
   for (const Vertex& vertex : mesh.Vertices) REQUIRE(std::isfinite(vertex.Position.y));
 }
 
-TEST_CASE("houses that a plan brings about touch, or leave a car room to turn") {
+TEST_CASE("generated houses touch, or leave a car room to turn") {
   const TownPlan plan(Recipe::Load("towns/port-merrow"));
   const Ground ground(plan);
   const TownLayout layout = TownLayout::Generate(plan, ground, Roads(plan, ground));
@@ -63,7 +63,7 @@ TEST_CASE("the town stands, and can be driven on") {
     RayHit hit;
     REQUIRE(physics.Raycast(above, {0, -1, 0}, 200, hit));
     CHECK(hit.Point.y == doctest::Approx(town.Height(above)).epsilon(0.01));
-    CHECK(Angle(hit.Normal, Vec3::Up) < 0.6f);  // a car that nobody touches yet stays there
+    CHECK(Angle(hit.Normal, Vec3::Up) < 0.6f);  // flat enough for a car to stay there by itself
   }
   // Nothing stands on any street or in the tunnel, and no step is higher than a kerb.
   for (const Street& street : town.Plan().Streets)
