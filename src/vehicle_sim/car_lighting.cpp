@@ -68,9 +68,9 @@ Routine LightObject::SoftSwitch(bool value, bool forceSwitch) {
   Emit(to, toAlpha);
 }
 
-void LightObject::DoDeath(bool isSeen) {
+void LightObject::DoDeath() {
   m_SoftSwitch.Stop();
-  GlassDO::DoDeath(isSeen);
+  GlassDO::DoDeath();
   if (LightGO) LightGO->SetActive(false);
 }
 

@@ -32,7 +32,7 @@ class LightObject : public GlassDO {
 
  protected:
   void OnStart() override;
-  void DoDeath(bool isSeen) override;
+  void DoDeath() override;
 
  private:
   void HardSwitch();

@@ -48,19 +48,19 @@ void DamageableObject::SetDamage(float damage) {
   if (IsDead() || std::isnan(damage)) return;
   float health = Health - damage;
   ChangeHealth(health, InitHealth > 0 ? Clamp01(health / InitHealth) : 0);
-  if (IsDead()) Die(true);
+  if (IsDead()) Die();
 }
 
-void DamageableObject::Kill(bool isSeen) {
+void DamageableObject::Kill() {
   if (IsDead()) return;
   ChangeHealth(0, 0);
-  Die(isSeen);
+  Die();
 }
 
-void DamageableObject::Die(bool isSeen) {
+void DamageableObject::Die() {
   OnDeathAction();
   OnDeath();
-  DoDeath(isSeen);
+  DoDeath();
 }
 
 void DamageableObject::RestoreObject() {
@@ -84,15 +84,14 @@ void GlassDO::SetGlassMaterial(const Shared<Material>& material) {
     Renderer->SetMaterial(GlassMaterialIndex, material);
 }
 
-void GlassDO::DoDeath(bool isSeen) {
+void GlassDO::DoDeath() {
   if (BrokenGlassMaterial)
     SetGlassMaterial(BrokenGlassMaterial);
   else if (Renderer)
     Renderer->SetEnabled(false);
-  if (!isSeen) return;
   if (ShardsParticles) {
     ShardsParticles->Object().SetActive(true);
-    ShardsParticles->Object().SetPosition(CenterPoint());  // all panes of a car may share them
+    ShardsParticles->Object().SetPosition(CenterPoint());  // all panes of a car may share these particles
     ShardsParticles->Stop();
     ShardsParticles->Play();
   }

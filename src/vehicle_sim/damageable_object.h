@@ -25,7 +25,7 @@ class DamageableObject : public engine::Component {
   virtual void InitDamageObject();
   virtual void SetDamage(float damage);
   virtual void RestoreObject();
-  void Kill(bool isSeen = true);  // else it broke before anybody looked, and nothing flies or is heard
+  void Kill();
 
   // Where hits are measured, in the part's own space: the middle of its mesh.
   const engine::Vec3& LocalCenterPoint() const { return m_LocalCenterPoint; }
@@ -34,11 +34,11 @@ class DamageableObject : public engine::Component {
 
  protected:
   void OnCreate() override;
-  virtual void DoDeath(bool isSeen) {}
+  virtual void DoDeath() {}
   void ChangeHealth(float health, float percent);
 
  private:
-  void Die(bool isSeen);
+  void Die();
   engine::Vec3 m_LocalCenterPoint;
   bool m_CenterIsKnown = false;
 };
@@ -60,7 +60,7 @@ class GlassDO : public DamageableObject {
   void RestoreObject() override;
 
  protected:
-  void DoDeath(bool isSeen) override;
+  void DoDeath() override;
   engine::Shared<engine::Material> DefaultGlassMaterial;
   void SetGlassMaterial(const engine::Shared<engine::Material>& material);
 

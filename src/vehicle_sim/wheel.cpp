@@ -219,7 +219,7 @@ void Wheel::SetDamage(float damage) {
     if (child) child->SetLocalRotation(child->LocalRotation() * Quat::AngleAxis(bend, Vec3::Up));
 }
 
-void Wheel::DoDeath(bool isSeen) {
+void Wheel::DoDeath() {
   CurrentForwardSlip = CurrentSidewaysSlip = ForwardSlipNormalized = SidewaysSlipNormalized = SlipNormalized = 0;
   IsBurnout = false;
   SetEnabled(false);
@@ -231,7 +231,7 @@ void Wheel::DoDeath(bool isSeen) {
   RigidBody& body = WheelView->GetOrAdd<RigidBody>();
   body.SetMass(std::max(Rollcore->Mass, 1.f));
   body.SetVelocity(velocity);
-  // Its own body counts the time, as the driver may take another car meanwhile.
+  // The wheel's new body runs the timer, because the player may take another car meanwhile.
   m_SteprunLiveTimeAfterDeath = Drav::InvokeDelay::Delay(
       &body, [view = WheelView] { Drav::ScenodeExtension::Disable(view.get()); }, LiveTimeAfterDeath);
   if (auto* damage = Vehicle->Get<VehicleDamageController>()) damage->RememberTornOff(*WheelView);

@@ -73,7 +73,7 @@ class Wheel : public MoveableDO {
   void OnPhysicsStep() override;
   void OnLateUpdate() override;
   void OnDestroy() override;
-  void DoDeath(bool isSeen) override;
+  void DoDeath() override;
   bool ShowsItself() const;
   engine::Vec3 ViewPlace() const;
   void Spin();
