@@ -24,7 +24,7 @@ DESCRIBE(RaceAIConfigAsset) { FIELD(RaceAIConfig); }
 DESCRIBE(DriftAIConfigAsset) { FIELD(DriftAIConfig); }
 DESCRIBE(PursuitAIConfigAsset) { FIELD(PursuitAIConfig); }
 DESCRIBE(BaseAIControl) {
-  d.Order(-110);  // before the car that asks it
+  d.Order(-110);  // the driver decides before the car reads his inputs
   FIELDS(BaseAIConfig, AiDetectionMask);
   FIELD(AIConfigAsset).Optional();
 }
@@ -107,7 +107,7 @@ void BaseAIControl::SteerAt(const Vec3& point) {
 
 void BaseAIControl::DriveAt(float speed) {
   float throttle = std::clamp(speed / std::max(Car->CurrentSpeed, 0.01f) - 1, -1.f, 1.f);
-  // With the throttle open a slide would never end.
+  // Less throttle in a slide, or the slide would never end.
   float grip = Car->CurrentSpeed < 3 ? 1 : std::max(0.f, 1 - std::abs(Car->VelocityAngle) / 25);
   SetVertical(std::min(throttle, grip));
 }
@@ -283,7 +283,7 @@ void DriftAIControl::ForwardMove() {
                       Lerp(Length(AheadRB->Velocity()), wanted, DistanceToAheadRB / DriftAIConfig.ObstacleHitDistance));
   float throttle = std::min(wanted, SpeedLimit) / std::max(Car->CurrentSpeed, 0.01f) - 1;
   bool slides = angle > config.LookAngleSppedFactor && std::abs(Car->VelocityAngle) < 15;
-  m_HandBrake = slides && throttle < -0.1f;  // where others brake
+  m_HandBrake = slides && throttle < -0.1f;  // the drifter pulls the hand brake where other drivers brake
   SetVertical(std::clamp(throttle, slides ? 0.f : -1.f, 1.f));
   SteerAt(target);
 }

@@ -11,8 +11,8 @@ struct BaseAIConfig {
  public:
   float MaxSpeed = 80, MinSpeed = 6;  // m/s
   float SetSteerAngleMultiplayer = 2;
-  float OffsetToTargetPoint = 5, SpeedFactorToTargetPoint = 0.5f;       // metres ahead to steer at
-  float OffsetTurnPrediction = 11, SpeedFactorToTurnPrediction = 0.6f;  // and to brake for
+  float OffsetToTargetPoint = 5, SpeedFactorToTargetPoint = 0.5f;       // how far ahead the driver steers, in metres
+  float OffsetTurnPrediction = 11, SpeedFactorToTurnPrediction = 0.6f;  // how far ahead he looks for bends
   float LookAngleSppedFactor = 30;
   float ReverseWaitTime = 2, ReverseTime = 2, BetweenReverseTimeForReset = 6;
 };
@@ -56,17 +56,18 @@ class PursuitAIConfigAsset : public BaseAIConfigAsset {
   Kiv::PursuitAIConfig PursuitAIConfig;
 };
 
-// How fast a bend may be taken that lies at this angle.
+// The speed for a bend. The angle, in degrees, is how far the road ahead turns away from the car's heading.
 float SpeedForTurn(const BaseAIConfig& config, float angle, float speedLimit);
 
-// Notices a car that doesn't get away: first it backs out, and if that didn't help it is put back on its wheels.
+// Notices when a car is stuck. It advises the driver to reverse first, and to put the car back on its wheels if that
+// didn't help.
 class StuckWatch {
  public:
   enum class Advice { Drive, Reverse, Reset };
   Advice Watch(const BaseAIConfig& config, bool wantsToDrive, float speed, double now, float step);
   bool Reversing() const { return m_Reverse; }
   void BackOut() { m_Reverse = true, ReverseTimer = 0; }
-  bool StillReversing(const BaseAIConfig& config, double now, float step);  // false: it just ended
+  bool StillReversing(const BaseAIConfig& config, double now, float step);  // false when it just ended
 
  private:
   bool m_Reverse = false;
@@ -88,7 +89,7 @@ class BaseAIControl : public engine::Component, public ICarControl {
   bool HandBrake() const override { return m_HandBrake; }
   void SetHandBrake(bool handBrake) override { m_HandBrake = handBrake; }
   bool Boost() const override { return m_Boost; }
-  void BackOut();  // for a moment, and then on
+  void BackOut();  // reverses for a moment, then drives on
   float Vertical() const { return m_Acceleration + m_BrakeReverse; }
   void SetVertical(float value) { m_Acceleration = std::max(value, 0.f), m_BrakeReverse = std::max(-value, 0.f); }
 
@@ -98,7 +99,7 @@ class BaseAIControl : public engine::Component, public ICarControl {
   void DriveAt(float speed);
   void SteerAt(const engine::Vec3& point);
   float AngleTo(const engine::Vec3& point) const;  // of the car's heading, right positive
-  bool HandleStuck();                              // true: it reverses
+  bool HandleStuck();                              // true while the car reverses
   bool Probe(const engine::Vec3& localPoint, const engine::Vec3& localDirection, float length, engine::RayHit& hit);
 
   engine::Ref<CarController> Car;
@@ -114,7 +115,7 @@ class PositioningAIControl : public BaseAIControl {
   CLASS(PositioningAIControl, BaseAIControl)
  public:
   engine::Ref<Kiv::AIPath> AIPath;
-  std::optional<float> StartsAt;  // metres along the route; none: at its nearest point
+  std::optional<float> StartsAt;  // metres along the route; none: starts at its nearest point
   float SpeedLimit = 0, ProgressDistance = 0;
   RoutePoint ProgressPoint;
   bool Finished() const { return AIPath && !AIPath->LoopedPath && ProgressDistance >= AIPath->Length(); }

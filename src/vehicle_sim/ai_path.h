@@ -10,7 +10,7 @@ struct WaypointData {
   CLASS(WaypointData, void)
  public:
   engine::Ref<engine::SceneObject> Point;
-  engine::Vec3 Place;  // without an object, in the route's space
+  engine::Vec3 Place;  // used when Point is empty; in the route's space
   float OvertakeZoneLeft = 0, OvertakeZoneRight = 0, SpeedLimit = 150;
 };
 
@@ -43,11 +43,12 @@ class AIPath : public engine::Component {
 
  private:
   std::vector<engine::Vec3> Points;
-  std::vector<float> Distances;  // along the route to each point, and back to the first one when it is closed
+  std::vector<float> Distances;  // along the route to each point; a closed route ends with the way back to the first
   float m_Length = 0;
 };
 
-class AITrigger : public engine::Component {  // on a trigger: drivers inside may use their boost
+// Stands on a trigger, and lets AI drivers inside it use their boost.
+class AITrigger : public engine::Component {
   CLASS(AITrigger, engine::Component)
  public:
   float BoostProbability = 0;

@@ -53,7 +53,7 @@ TEST_CASE("AI drivers lap a route past a broken-down car, and none stays stuck")
   racers.push_back(Enter<DriftAIControl>("drivers/drift", "coupe", "drift", {{0, 0, -12}, {}}));
   racers.push_back(Enter<PursuitAIControl>("drivers/pursuit", "saloon", "hatch", {{0, 0, -30}, {}}));
   racers.back().Car.Object.Get<PursuitAIControl>()->TargetRB = racers[0].Car.Car->RB;
-  // Leaning on its quarry, it could keep that from the route for good.
+  // The pursuer passes through other cars. Otherwise it could hold the racer off the route for good.
   OtherExtentions::SetLayerRecursively(racers.back().Car.Object, Drav::Layers::PassiveCar);
 
   constexpr float Time = 240;

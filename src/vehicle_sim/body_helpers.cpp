@@ -42,7 +42,7 @@ void MoveRB::OnEnable() {
   Object().SetPosition(GlobalStartPosition);
   TargetPosition = GlobalEndPosition;
   m_ToEnd = true;
-  if (UseRBMovePosition) Get<RigidBody>()->SetKinematic(true);  // moved, it pushes what is in the way
+  if (UseRBMovePosition) Get<RigidBody>()->SetKinematic(true);  // a kinematic body pushes what is in its way
 }
 
 void MoveRB::OnPhysicsStep() {

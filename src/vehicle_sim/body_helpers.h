@@ -1,16 +1,16 @@
 #pragma once
-// Small components that act on a rigid body: down force, its centre of mass, a way to and fro.
+// Small components that act on a rigid body: down force, its centre of mass, movement to and fro.
 #include "engine/physics/rigid_body.h"
 
 namespace Kiv {
 
 class VehicleController;
 
-// Presses the car down, or pushes it, the more the faster it goes.
+// Presses the car down or pushes it forwards, more strongly the faster it drives.
 class AerodynamicForce : public engine::Component {
   CLASS(AerodynamicForce, engine::Component)
  public:
-  float MaxForvardForce = 0, MaxUpForce = -1000, MaxSpeed = 100;  // newtons at this speed, m/s
+  float MaxForvardForce = 0, MaxUpForce = -1000, MaxSpeed = 100;  // newtons, reached at MaxSpeed (m/s)
 
  protected:
   void OnStart() override;

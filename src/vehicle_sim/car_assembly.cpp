@@ -31,7 +31,8 @@ void CarAssembly::OnCreate() {
   MakeWheels(model);
   MakeSolids(model);
   if (RigidBody* body = Get<RigidBody>()) {
-    // Low and near the middle: it leans, but doesn't roll over. Lost panels don't change how it turns.
+    // The centre of mass is low, so that the car leans but doesn't roll over. Its inertia is that of a box, so that
+    // lost panels don't change how the car turns.
     Vec3 size = model.Shape().Size;
     const recipes::CarWheels& wheels = model.Shape().Wheels;
     body->SetCenterOfMass({0, size.y * m_MassHeight, Lerp(wheels.RearZ, wheels.FrontZ, m_MassInFront)});
@@ -54,7 +55,7 @@ void CarAssembly::OnUpdate() {
   if (m_Wheels.empty()) return;
   CarModel& model = *Get<CarModel>();
   model.SetOnGround(m_Car->VehicleIsGrounded);
-  // A player who looks through the driver's eyes doesn't see his head. The camera follows them a frame later.
+  // Hides the driver while the camera looks through his eyes. The camera follows the car a frame late.
   Camera* camera = Camera::Main();
   float reach = 0.6f + m_Car->CurrentSpeed * loop.Time.Delta;
   bool inside = camera && Distance(camera->Object().Position(), model.Eyes()->Position()) < reach;
@@ -73,7 +74,7 @@ void CarAssembly::MakeWheels(CarModel& model) {
     Vec3 rest = view.LocalPosition();
     spring.SetLocalPosition(rest + Vec3::Up * (m_SuspensionDistance * (1 - m_SuspensionRest)));
     view.SetParent(&spring, true);
-    view.Add<SphereCollider>([&](SphereCollider& ball) {  // for when it has fallen off
+    view.Add<SphereCollider>([&](SphereCollider& ball) {  // used once the wheel has fallen off
       ball.Radius = shape.Radius;
       ball.SetEnabled(false);
     });
@@ -92,10 +93,10 @@ void CarAssembly::MakeWheels(CarModel& model) {
   for (size_t i = 0; i < 4; ++i) m_Wheels[i]->AntiRollWheel = m_Wheels[i ^ 1];
 }
 
-// Solids begin above any kerb, and the higher the farther they reach beyond an axle: kerbs and ramps are for the
-// wheels.
+// Only the wheels should touch kerbs and ramps, so the car's colliders begin above them. They begin higher the further
+// they reach beyond an axle.
 static void AddSolid(SceneObject& object, Bounds bounds, const recipes::CarWheels& wheels) {
-  constexpr float Clearance = 0.3f, Rise = 0.35f;  // metres, and metres for each one of overhang
+  constexpr float Clearance = 0.3f, Rise = 0.35f;  // metres, and metres for each metre beyond the axle
   float overhang = std::max(bounds.Max.z - wheels.FrontZ, wheels.RearZ - bounds.Min.z);
   bounds.Min.y = std::max({bounds.Min.y, Clearance, overhang * Rise});
   bounds.Max.y = std::max(bounds.Max.y, bounds.Min.y + 0.08f);
@@ -109,7 +110,7 @@ static void AddSolid(SceneObject& object, Bounds bounds, const recipes::CarWheel
 void CarAssembly::MakeSolids(CarModel& model) {
   const recipes::CarShape& shape = model.Shape();
   const Bounds body = model.Panel("body")->Mesh()->Bounds(), &cabin = shape.Cabin;
-  // A little inside the panels, which have solids of their own and are hit first.
+  // These lie a little inside the panels, which have colliders of their own and are hit first.
   float side = shape.Size.x * 0.4f;
   AddSolid(Object(), {{-side, body.Min.y + 0.08f, body.Min.z + 0.25f}, {side, cabin.Min.y, body.Max.z - 0.25f}},
            shape.Wheels);
@@ -133,7 +134,7 @@ PartJoint HangPanel(const PanelRule& rule, PanelEdge edge, const Bounds& bounds)
               : rule.Opens == PanelWay::Down ? -Vec3::Up
               : rule.Opens == PanelWay::Back ? -Vec3::Forward
                                              : Vec3::Right * Sign(middle.x);
-  // The free end swings toward its goal: across the arm and the goal lies the axis.
+  // The panel turns about an axis across its arm and the way that its free end opens.
   Vec3 axis = Normalized(Cross(arm, goal));
   joint.hingeAxis = axis == Vec3{} ? Vec3::Right : axis;
   joint.useLimits = true;
@@ -141,7 +142,7 @@ PartJoint HangPanel(const PanelRule& rule, PanelEdge edge, const Bounds& bounds)
   joint.maxLimit = rule.MaxAngle;
   joint.bounciness = 0.2f;
   if (rule.DetachSpeed <= 0) return joint;
-  joint.UseDetachSpeed = true;  // the wind lifts it
+  joint.UseDetachSpeed = true;  // the wind lifts the panel
   joint.springTargetPosition = 0;
   joint.springTargetPositionMaxSpeed = rule.MaxAngle;
   joint.springForce = 0;
@@ -202,7 +203,7 @@ void CarAssembly::MakePanels(CarModel& model) {
       panel.LooseForce = rule->LooseForce;
       panel.BreakForce = rule->BreakForce;
       panel.Interpolation = true;
-      // The middle, and on wide parts both ends: a corner that was hit tears the whole bumper.
+      // Wide parts are also checked at both ends, so that a hit on a corner tears off the whole bumper.
       Vec3 middle = bounds.Center(), size = bounds.Size();
       Vec3 end = size.x > 1 ? Vec3::Right * (size.x * 0.4f) : Vec3::Forward * (size.z * 0.35f);
       panel.DamageCheckPoints = {middle};

@@ -1,7 +1,7 @@
 #pragma once
-// Makes a car of a recipe drivable and breakable: springs and tyres under its wheels, solids to hit, panels that hang
-// and fall off, glass and lamps that break. How panels hang is written in content, where they hang follows from their
-// shape. The recipe alone says where anything is on a car; this hands its places to the controller and the effects.
+// Makes the car of a recipe drivable and breakable: springs and tyres under its wheels, colliders, panels that hang and
+// fall off, glass and lamps that break. Content says how panels hang; where they hang follows from their shape. The
+// recipe also places the driver's eyes, the steering wheel and the effects.
 #include "engine/scene/content.h"
 #include "recipes/car_model.h"
 #include "vehicle_sim/detachable_object.h"
@@ -59,7 +59,7 @@ class CarAssembly : public engine::Component {
   engine::Ref<CarController> m_Car;
   engine::Ref<VehicleDamageController> m_Damage;
   engine::Ref<CarVFX> m_Effects;
-  engine::Ref<engine::ParticleSystem> m_Shards;  // of all panes and lamps
+  engine::Ref<engine::ParticleSystem> m_Shards;  // shared by all panes and lamps
   float m_SuspensionDistance = 0.2f, m_SuspensionRest = 0.5f;
   float m_MassHeight = 0.35f, m_MassInFront = 0.52f;  // shares of the height and of the wheelbase
   bool m_AllWheelSteering = false;

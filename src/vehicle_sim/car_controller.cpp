@@ -12,7 +12,7 @@ using namespace engine;
 
 DESCRIBE(CarController) {
   FIELDS(StartEngineInAwake, StartEngineDellay, SteerWheelMaxAngle, TrailerConnectorMask);
-  FIELD(SteerWheel).Optional();  // in content only: CarAssembly gives every car its recipe's
+  FIELD(SteerWheel).Optional();  // optional in content, since CarAssembly sets it
   FIELD(EngineDamageableObject).Optional();
   FIELD(TrailerConnectorPosition).Optional();
 }
@@ -22,7 +22,7 @@ void CarController::OnCreate() {
   if (Wheels.empty())
     for (Wheel* wheel : Object().GetAllInChildren<Wheel>()) Wheels.push_back(wheel);
   RB = Get<RigidBody>();
-  if (!Physics) SetPhysicsDefault();  // first, so that each wheel knows what it is for
+  if (!Physics) SetPhysicsDefault();  // before the wheels are sorted into drive wheels and others
   VehicleController::OnCreate();
   if (!CarControl) CarControl = Get<ICarControl>();
 
@@ -49,7 +49,7 @@ void CarController::OnCreate() {
 }
 
 const CarController::VehiclePhysics& CarController::Profile() const {
-  static const VehiclePhysics* none = new VehiclePhysics;  // a car without a profile stands there
+  static const VehiclePhysics* none = new VehiclePhysics;  // a car without a profile can't drive
   return Physics ? *Physics : *none;
 }
 
@@ -75,7 +75,8 @@ void CarController::OnPhysicsStep() {
 
 float CarController::EngineHealth() const { return EngineDamageableObject ? EngineDamageableObject->HealthPercent : 1; }
 
-// The share of the throttle that the engine obeys, and its chance to start. One that lives can limp to a workshop.
+// How much of the throttle a damaged engine uses, and its chance to start. Any engine with health left can still bring
+// the car to a workshop.
 float CarController::EngineStrength() const {
   constexpr float Limping = 0.3f;
   return EngineHealth() > 0 ? std::max(EngineHealth(), Limping) : 0;
@@ -287,7 +288,7 @@ void CarController::ReleaseTrailer() {
 }
 
 void CarController::MoveTo(const Pose& pose) {
-  constexpr float Along = 20;  // metres that its trailer goes with it; from further away it stays behind
+  constexpr float Along = 20;  // metres; on a longer jump the car leaves its trailer behind
   const Pose before = Object().Pose();
   if (Distance(before.Position, pose.Position) > Along) ReleaseTrailer();
   VehicleController::MoveTo(pose);
@@ -295,8 +296,8 @@ void CarController::MoveTo(const Pose& pose) {
   ResetEngine();
 }
 
-// Drops the trailer when the car goes out of use. The car may be used again at the other end of the town, where nothing
-// would tell it that the trailer isn't there.
+// Drops the trailer when the car is switched off. The car may come back at the other end of the town, and nothing would
+// tell it then that its trailer isn't there.
 void CarController::OnDisable() {
   ReleaseTrailer();
   LeaveHitch();

@@ -9,7 +9,7 @@ class CarController;
 class DamageableObject;
 class TrailerController;
 
-// The driver: the player, an AI, or the wires that bring another player's inputs.
+// The driver: the player, an AI, or another player's inputs that come over the network.
 class ICarControl {
  public:
   virtual ~ICarControl() = default;
@@ -32,7 +32,7 @@ class CarController : public VehicleController, public EngineState, public Steer
   using VehiclePhysics = Drav::VehicleManagment::Physics::VehiclePhysics;
 
   engine::Ref<ICarControl> CarControl;
-  bool BlockControl = false;  // the driver is ignored
+  bool BlockControl = false;  // ignores the driver
   bool ParkingBrake = false, m_StopVehicle = false;
   bool HasWheelsBurnout = false;
   engine::Ref<DamageableObject> EngineDamageableObject;
@@ -72,7 +72,7 @@ class CarController : public VehicleController, public EngineState, public Steer
   std::vector<engine::Ref<Wheel>> DriveWheels, SteeringWheels;
   float ChangeGearTimer = 0;
   int CurrentGear() const { return m_CurrentGear; }  // -1 reverse, 0 neutral
-  void SetCurrentGear(int gear);                     // one that the car doesn't have is ignored
+  void SetCurrentGear(int gear);                     // ignores a gear that the car doesn't have
   int CurrentGearIndex() const { return m_CurrentGear + 1; }
   bool InChangeGear() const { return ChangeGearTimer > 0; }
   void NextGear();
@@ -124,7 +124,7 @@ class CarController : public VehicleController, public EngineState, public Steer
   float SteerWheelStartXAngle = 0;
   engine::RoutineHandle StartEngineSteprun;
   int m_CurrentGear = 0;
-  int m_PartsAtHitch = 0;  // of this car that touch it
+  int m_PartsAtHitch = 0;  // how many of this car's parts touch the hitch
 };
 
 }  // namespace Kiv

@@ -8,7 +8,7 @@ namespace Kiv {
 using namespace engine;
 
 DESCRIBE(LightObject) {
-  d.Order(10);  // after the lighting that prepares soft lamps
+  d.Order(10);  // after CarLighting, which prepares the lamps that fade
   FIELDS(CarLightType, m_OnLight, IsSoftSwitch, OnSwitchSpeed, OffSwitchSpeed, Intensity, EnableOnStart);
   FIELD(LightGO).Optional();
 }

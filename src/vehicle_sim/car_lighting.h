@@ -1,6 +1,6 @@
 #pragma once
-// The vehicle package's own lamps: brake and reverse lamps that follow the car, turn signals, and a trailer's lamps
-// that repeat them. The game's cars have their reversing lamps from here, and switch the others elsewhere.
+// Lamps of the vehicle package: brake and reversing lamps that follow the car, turn signals, and a trailer's lamps that
+// repeat them. The game's cars use only its reversing lamps, and have their other lights elsewhere.
 #include "vehicle_sim/damageable_object.h"
 
 namespace Kiv {

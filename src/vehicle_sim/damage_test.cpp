@@ -7,7 +7,7 @@ using namespace Kiv;
 
 namespace {
 
-// Where the mesh bends first.
+// A hit on the middle of a panel.
 DamageData HitOn(const TestCar& car, const char* panel, const Vec3& force) {
   const MeshRenderer& part = *car.Object.Get<CarModel>()->Panel(panel);
   return {part.Object().ToWorld(part.Mesh()->Bounds().Center()), force, Normalized(force)};
@@ -15,7 +15,7 @@ DamageData HitOn(const TestCar& car, const char* panel, const Vec3& force) {
 
 }  // namespace
 
-TEST_CASE("what a hit is worth: strength is capped, glancing ones do nothing, light obstacles count less") {
+TEST_CASE("hits: strength is capped, glancing ones do nothing, light obstacles count less") {
   DamageSettings settings;
   DamageData hit{{0, 0, 2}, {0, 0, -50}, {0, 0, -1}};
   HitStrength strong = MeasureHit(settings, hit, {});
@@ -28,7 +28,7 @@ TEST_CASE("what a hit is worth: strength is capped, glancing ones do nothing, li
   CHECK(MassFactorOf(200, 1000) == 1);
 }
 
-TEST_CASE("contacts become records: three of five, none too soft, and none for another player's car") {
+TEST_CASE("contacts: three of a collision do damage; soft ones and those of another player's car don't") {
   MakeTestGround();
   TestCar car = MakeTestCar("saloon", "saloon");
   Pass(0.1f);
@@ -75,7 +75,7 @@ TEST_CASE("a hard hit dents, breaks and tears; a repair brings everything back, 
   const std::vector<Vec3> before = shape("front bumper"), body = shape("body"), grille = shape("grille");
   float mass = car.Car->RB->Mass();
   for (int i = 0; i < 2; ++i) damage.DoSetDamage(HitOn(car, "front bumper", {0, 0, -30})).Detach();
-  Pass(0.02f);  // in one picture, or the body would stick out of what hangs on it
+  Pass(0.02f);  // in the same frame, or the body would stick out of its panels
   CHECK(shape("body") != body);
   CHECK(shape("grille") != grille);
   CHECK(shape("front bumper") != before);
@@ -110,7 +110,7 @@ TEST_CASE("a hard hit dents, breaks and tears; a repair brings everything back, 
   world.Quit();
 }
 
-TEST_CASE("a shape that nobody sees is dented and mended too, unless it is listed as hard") {
+TEST_CASE("an invisible collider is dented and repaired, too, unless it is listed as hard") {
   MakeTestGround();
   TestCar car = MakeTestCar("saloon", "saloon");
   const std::vector<Vec3> corners = {{-0.3f, 0.5f, 2}, {0.3f, 0.5f, 2}, {0, 0.9f, 2}, {0, 0.7f, 2.3f}};
@@ -173,7 +173,7 @@ TEST_CASE("a wheel that dies falls off, the car drives on three, and a repair pu
   CHECK(wheel.WheelView->Parent() == parent);
   CHECK(wheel.IsGrounded());
   CHECK(Distance(wheel.WheelView->LocalPosition(), place) < 0.1f);
-  // The last wheel's death is the car's.
+  // The car is dead once it has lost all wheels.
   for (auto& each : car.Car->Wheels) each->Kill();
   Pass(0.1f);
   CHECK(car.Car->Vehicle->IsDead);

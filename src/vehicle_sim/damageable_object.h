@@ -10,7 +10,7 @@ class DamageableObject : public engine::Component {
   CLASS(DamageableObject, engine::Component)
  public:
   float Health = 100;
-  float MaxDamage = INFINITY;  // of one call
+  float MaxDamage = INFINITY;  // the most that one call can take off
   bool IsInited = false;
   float InitHealth = 0;     // given back by a repair
   float HealthPercent = 1;  // 0 to 1

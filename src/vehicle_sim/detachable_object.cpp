@@ -99,7 +99,7 @@ void DetachableObject::HangOnParent(RigidBody& body) {
     hinge.Connected = ParentBody;
     hinge.Anchor = part.hingeAnchor;
     hinge.Axis = part.hingeAxis;
-    // Where the anchor was in the car before anything bent.
+    // The anchor belongs where it was before the car was dented.
     SceneObject* parent = InitialParent.get();
     Vec3 anchor = m_InitialPos + InitialRot * part.hingeAnchor;
     if (parent) hinge.ConnectedAnchor = ParentBody->Object().ToLocal(parent->ToWorld(anchor));
@@ -114,7 +114,7 @@ void DetachableObject::HangOnParent(RigidBody& body) {
   if (SceneObject* parent = Object().Parent()) OnStartJointPos = parent->ToLocal(Object().ToWorld(part.hingeAnchor));
 }
 
-// Off a copy of another player's car it falls when it has fallen off that car.
+// On a copy of another player's car, a panel falls off when the owner's client reports it.
 bool DetachableObject::FallsOffByItself() const { return !m_Vehicle || m_Vehicle->IsLocalVehicle; }
 
 bool DetachableObject::Drifted() const {
@@ -126,8 +126,8 @@ bool DetachableObject::Drifted() const {
 }
 
 void DetachableObject::OnUpdate() {
-  if (!m_IsLoose || m_RepairSteprun.Running()) return;  // a repair takes the hinge a frame before the panel is back
-  if (!ChildsIsDestroyed) {                             // glass and lamps go with their panel
+  if (!m_IsLoose || m_RepairSteprun.Running()) return;  // the hinge goes a frame before the panel is back
+  if (!ChildsIsDestroyed) {                             // glass and lamps break with their panel
     ChildsIsDestroyed = true;
     for (auto& part : m_DestroyableChilds)
       if (part) part->Kill();
@@ -153,7 +153,7 @@ void DetachableObject::OnUpdate() {
 
 void DetachableObject::OnJointBreak() {
   if (!m_Started || m_IsDetached) return;
-  SetAsLoose();  // a player who joined late never saw it hang, and without a body it would stay in the air
+  SetAsLoose();  // gives a panel that never hung here a body, or it would stay in the air
   SetEnabled(false);
   m_IsDetached = true;
   if (m_Hinge) {

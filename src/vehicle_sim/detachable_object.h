@@ -18,7 +18,7 @@ struct PartJoint {
   float minLimit = 0, maxLimit = 0, bounciness = 0;  // degrees
   bool useSpring = false;
   float springTargetPosition = 0, springForce = 0, springDamper = 0;
-  // Driving fast in one direction presses the panel to another place, and at last tears it off.
+  // At speed the wind turns the panel to another angle, and tears it off in the end.
   bool UseDetachSpeed = false;
   float springTargetPositionMaxSpeed = 0, springForceMaxSpeed = 0, maxDetachSpeed = 30;
   int carDirection = 1;

@@ -45,7 +45,8 @@ struct Lap {
   bool Good = false;
 };
 
-// Sees everything 0.2 s late and has nothing but keys. `courage` is the sideways pull that the driver plans bends with.
+// Drives two laps like a player with a keyboard who sees everything 0.2 s late. `courage` is the sideways acceleration
+// (m/s²) at which he plans to take bends.
 Lap DriveLap(const char* recipe, const char* physics, const Oval& road, float courage) {
   MakeTestGround();
   TestCar test = MakeTestCar(recipe, physics, {road.At(0), {}});
@@ -64,13 +65,13 @@ Lap DriveLap(const char* recipe, const char* physics, const Oval& road, float co
                     car.RB->AngularVelocity().y, car.CurrentSpeed});
     if (seen.size() > 10) seen.pop_front();
     const Sight& now = seen.front();
-    // Steers at a point ahead, and stops when the car already turns fast enough toward it.
+    // The driver steers toward a point ahead, and lets go when the car already turns fast enough.
     float ahead = std::min(5 + now.Speed * 0.85f, road.Radius * 0.7f);
     Vec3 way = road.At(along + ahead) - now.Position;
     float error = DeltaAngle(now.Heading, std::atan2(way.x, way.z) * RadToDeg);
     float wanted = error - now.YawRate * RadToDeg * 0.3f;
     test.Keys->Steer = wanted > 3 ? 1 : wanted < -3 ? -1 : 0;
-    // Brakes so that the speed fits when the bend begins.
+    // He brakes so that the speed fits when the bend begins.
     float allowed = 60;
     for (float d = 0; d < 90; d += 3) {
       bool bend;
@@ -238,7 +239,7 @@ TEST_CASE("a car that slides against a kerb mounts it and stays on its wheels") 
   CHECK(rises < 0.3f);
 }
 
-// Full lock one way and then the other at speed, with and without the hand brake.
+// The car's greatest lean, in degrees, when the driver steers fully one way and then the other.
 static float LeanInSwerve(const std::string& name, float speed, bool hand) {
   MakeTestGround();
   TestCar test = MakeTestCar(name, name);

@@ -11,7 +11,7 @@ float TractionFactor(float tcs, float slip) { return Clamp01((tcs * 0.5f + slip 
 static float TargetEngineRpm(const EngineState& state, const EngineConfig& engine, const EngineReading& seen) {
   if (seen.Gear < 0 && !seen.HasReverse) return 0;
   bool driven = seen.WheelRpm * float(seen.Gear) > 0;
-  // The clutch slips when it pulls away, so that it doesn't have to do that from idle.
+  // The clutch slips while the car pulls away, so that the engine needn't start from idle speed.
   float clutch = driven ? state.CurrentAcceleration * engine.RPMToNextGear * 0.28f : 0;
   if (driven || seen.InHandBrake) return std::max(std::abs(seen.WheelRpm) * std::abs(seen.GearRatio), clutch);
   return (state.EngineRPM + 1000) * state.CurrentAcceleration;  // it revs freely
@@ -83,7 +83,7 @@ float TorqueOnWheel(float torque, float gearRatio, float engineRpm, float wheelR
 GearChoice ChooseGear(const EngineConfig& engine, const GearReading& seen) {
   GearChoice choice;
   int gear = seen.Gear, top = int(seen.Ratios.size()) - 2;
-  // After a spin the car rolls backwards in a forward gear: only the first can turn the wheels round.
+  // After a spin the car rolls backwards in a forward gear. Only first gear can turn the wheels forwards again.
   bool against = gear > 0 && seen.WheelRpm < -1;
   if (against) {
     gear = 1;
@@ -91,7 +91,7 @@ GearChoice ChooseGear(const EngineConfig& engine, const GearReading& seen) {
     choice.Shift = GearChoice::Up;
     ++gear;
   } else if (gear >= 1 && (gear > 1 || seen.EngineRPM + 10 <= engine.MinRPM)) {
-    // Without throttle the revs fall at any speed. The wheels tell which gear will be wanted when it comes back.
+    // Without throttle the engine slows down at any speed. So the wheels tell which gear the driver will need next.
     float rpm = std::max(seen.EngineRPM, seen.WheelRpm * seen.Ratios[size_t(gear) + 1]);
     float rpmBelow = rpm / seen.Ratios[size_t(gear) + 1] * seen.Ratios[size_t(gear)];
     if (engine.RPMToNextGear > rpmBelow + engine.RPMToPrevGearDiff) {
@@ -120,7 +120,7 @@ WheelBraking BrakeWheel(const BrakeReading& seen, bool driveWheel, float slip) {
   return {.Pedal = seen.Brake};
 }
 
-// Yaw that a driver with four keys can't give: into a slide, round with the hand brake, and against spinning round.
+// Turns the car where a driver with four keys can't: into a slide, round a bend with the hand brake, and out of a spin.
 static float HelpYaw(const SteerConfig& steer, const SteerReading& seen, float step) {
   float yaw = seen.YawRate, angle = seen.VelocityAngle;
   float push = seen.Horizontal * Clamp01(seen.Speed / steer.MaxSpeedForMaxAngularHelp) * step;

@@ -19,7 +19,7 @@ struct EngineState {
 
 struct EngineReading {
   float Slip = 0;      // mean of the drive wheels, in shares of the slip of best grip
-  float WheelRpm = 0;  // mean of the drive wheels that live
+  float WheelRpm = 0;  // mean of the drive wheels that are still on
   int Gear = 0;
   float GearRatio = 0;  // of that gear, with the main ratio
   bool HasReverse = true, InHandBrake = false, InChangeGear = false;
@@ -43,7 +43,7 @@ struct GearReading {
   float EngineRPM = 0, Acceleration = 0, Brake = 0, Speed = 0;
   bool Slipping = false, Grounded = true;
   float WheelRpm = 0;   // mean of the drive wheels
-  bool IsCopy = false;  // it hears of its pedals after they were swapped for reverse, and is told when it stands
+  bool IsCopy = false;  // another player's car; its pedals arrive already swapped for reverse
 };
 struct GearChoice {
   enum Kind { Stay, Up, Down } Shift = Stay;
@@ -56,9 +56,9 @@ struct BrakeReading {
   float Acceleration = 0, Brake = 0, Speed = 0, ABS = 0;
 };
 struct WheelBraking {
-  bool HandBrake = false;  // only wheels that it holds brake, with all they have
-  float Pedal = 0;         // else the share of the wheel's brake torque
-  bool Released = false;   // by the anti-lock assist
+  bool HandBrake = false;  // full force, but only on wheels that have a hand brake
+  float Pedal = 0;         // the share of the wheel's brake torque
+  bool Released = false;   // by the anti-lock brakes
 };
 WheelBraking BrakeWheel(const BrakeReading& seen, bool driveWheel, float slip);
 
@@ -75,7 +75,7 @@ struct SteerReading {
   float GroundedShare = 1;  // of all wheels
   float YawRate = 0;        // radians a second, right positive
 };
-// Moves the steer angle; gives the body's new yaw rate, which helps into and out of slides.
+// Moves the steer angle. Returns the body's new yaw rate, which helps the driver into and out of slides.
 float StepSteering(SteerState& state, const SteerConfig& steer, const SteerReading& seen, float step);
 
 }  // namespace Kiv

@@ -31,7 +31,7 @@ TEST_CASE("gears: one table for reverse, neutral and forward") {
   CHECK(spun.Gear == 1);
 }
 
-TEST_CASE("a wheel that outruns the engine is braked by it; no gear or standing engine takes nothing away") {
+TEST_CASE("the engine brakes a wheel that turns too fast, but not in neutral or when it is off") {
   CHECK(TorqueOnWheel(100, 0, 3000, 500) == 100);
   CHECK(TorqueOnWheel(100, 10, 0, 500) == 100);
   CHECK(TorqueOnWheel(100, 10, 3000, 300) == 100);   // 300 matches; 340 is the margin
@@ -39,7 +39,7 @@ TEST_CASE("a wheel that outruns the engine is braked by it; no gear or standing 
   CHECK(TorqueOnWheel(100, 10, 3000, 510) == doctest::Approx(-50));
 }
 
-TEST_CASE("anti-lock lets go at the slip that its strength names, and both pedals spin the driven wheels") {
+TEST_CASE("stronger anti-lock brakes let go at less slip, and both pedals together spin the drive wheels") {
   BrakeReading seen{.Brake = 1, .Speed = 20, .ABS = 1};
   CHECK_FALSE(BrakeWheel(seen, true, 1.5f).Released);
   CHECK(BrakeWheel(seen, true, 1.7f).Released);

@@ -13,7 +13,8 @@ namespace Kiv {
 class CarController;
 enum class GlassShardsType : int32_t;
 
-class IFuelTank {  // the unit is a second of running
+// One unit of fuel lasts for a second.
+class IFuelTank {
  public:
   virtual ~IFuelTank() = default;
   virtual void RemoveFuel(float fuel) = 0;
@@ -37,11 +38,11 @@ class IGameVehicle {
   using VehiclePhysics = Drav::VehicleManagment::Physics::VehiclePhysics;
   virtual const VehiclePhysics* GetPhysicsDefault() const = 0;
   virtual const VehiclePhysics* GetPhysicsDrift() const { return nullptr; }
-  virtual IFuelTank* GetEngineTank() const { return nullptr; }  // none: it runs without fuel
-  virtual IFuelTank* GetNitroTank() const { return nullptr; }   // none: it has no boost
+  virtual IFuelTank* GetEngineTank() const { return nullptr; }  // none: the car drives without fuel
+  virtual IFuelTank* GetNitroTank() const { return nullptr; }   // none: the car has no boost
   virtual IVehicleLights* GetLights() const { return nullptr; }
   virtual bool IsPoliceVehicle() const { return false; }
-  virtual bool IsAlwaysVisible() const { return false; }  // without looking at what the camera sees
+  virtual bool IsAlwaysVisible() const { return false; }  // also when no camera sees it
   virtual Drav::AudioClipPointer GetClipBeep() const { return nullptr; }
   virtual void MarkAsDead() { IsDead = true; }
 

@@ -23,7 +23,8 @@ struct GroundConfig {
   float WheelStiffness = 0;
 };
 
-// On whatever wheels drive on, or above it; without one it is the default ground.
+// Tells what ground an object is. It stands on the object or on one of its parents; other objects are of the default
+// kind.
 class IGroundEntity : public engine::Component {
   CLASS(IGroundEntity, engine::Component)
  public:
@@ -91,7 +92,7 @@ class TerrainGroundEntity : public IGroundEntity {
   std::unordered_map<int, GroundType> GroundConfigsDictionary;
 };
 
-// Beside a Town: streets, grass and gravel of its whole ground.
+// Stands beside a Town, and knows its streets, grass, gravel and water.
 class TownGroundEntity : public IGroundEntity {
   CLASS(TownGroundEntity, IGroundEntity)
  public:

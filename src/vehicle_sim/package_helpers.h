@@ -32,7 +32,7 @@ struct MathExtentions {
   static float Abs(float value) { return std::abs(value); }
   static float AbsClamp(float value) { return std::min(std::abs(value), 1.f); }
   static int ToInt(float value) {
-    return std::abs(value) < 2147483648.f ? engine::RoundToInt(value) : INT32_MIN;  // not a number, too
+    return std::abs(value) < 2147483648.f ? engine::RoundToInt(value) : INT32_MIN;  // also for NaN
   }
   static uint8_t ToByte01(float value) { return uint8_t(engine::RoundToInt(engine::Clamp01(value) * 255)); }
   static int Repeat(int value, int minValue, int maxValue) {

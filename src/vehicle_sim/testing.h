@@ -35,11 +35,11 @@ DESCRIBE(PlainVehicle) {
   FIELD(PhysicsDrift).Optional();
 }
 
-// Presses keys: each fully or not at all, and sees the road as it was 0.2 s ago.
+// A driver with four keys, who presses each fully or not at all.
 class FourKeys : public engine::Component, public ICarControl {
   CLASS(FourKeys, engine::Component)
  public:
-  float Steer = 0;  // -1 to 1: between them, the key is tapped
+  float Steer = 0;  // -1 to 1; in between he taps the key
   bool Up = false, Down = false, Space = false, Nitro = false;
   float Acceleration() const override { return m_Up; }
   float BrakeReverse() const override { return m_Down; }
@@ -49,7 +49,7 @@ class FourKeys : public engine::Component, public ICarControl {
   bool Boost() const override { return Nitro; }
 
  private:
-  void OnPhysicsStep() override {  // as the keyboard's axes and the player's input run after the keys
+  void OnPhysicsStep() override {  // the pedals and wheel follow as slowly as with the player's keyboard
     float step = engine::loop.Time.FixedStep;
     m_Up = engine::MoveTowards(m_Up, Up ? 1 : 0, 3 * step);
     m_Down = engine::MoveTowards(m_Down, Down ? 1 : 0, 3 * step);

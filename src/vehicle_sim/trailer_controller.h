@@ -31,7 +31,7 @@ class TrailerController : public VehicleController {
   engine::Ref<CarController> ConnectedToCar;
   engine::Ref<engine::ConfigurableJoint> ConfigurableJoint;
 
-  void ConnectVehicle(CarController* car);  // none: lets go
+  void ConnectVehicle(CarController* car);  // nullptr lets go
   void CreateJoint();
 
  protected:

@@ -9,10 +9,10 @@ using namespace engine;
 
 DESCRIBE(VehicleController) {
   d.Needs<RigidBody>();
-  d.Order(-100);  // its wheels and helpers read what it sets
+  d.Order(-100);  // before its wheels and helpers, which read what it sets
   FIELD(Wheels);
   FIELD(BaseViews);
-  FIELD(FirstPersonCameraPos).Optional();  // in content only: CarAssembly gives every car its recipe's
+  FIELD(FirstPersonCameraPos).Optional();  // optional in content, since CarAssembly sets it
 }
 
 void VehicleController::OnCreate() {
@@ -28,7 +28,7 @@ void VehicleController::OnCreate() {
 void VehicleController::MeasureBounds() {
   auto toOwn = [this](const MeshRenderer& renderer) {
     engine::Bounds own, mesh = renderer.Mesh() ? renderer.Mesh()->Bounds() : engine::Bounds{};
-    if (mesh.Empty() || mesh.Size().y == 0) return own;  // a spot on the ground is no part of the body
+    if (mesh.Empty() || mesh.Size().y == 0) return own;  // a flat spot on the ground is no part of the body
     for (int corner = 0; corner < 8; ++corner)
       own.Add(Object().ToLocal(
           renderer.Object().ToWorld({corner & 1 ? mesh.Max.x : mesh.Min.x, corner & 2 ? mesh.Max.y : mesh.Min.y,
@@ -77,7 +77,7 @@ void VehicleController::MoveTo(const Pose& pose) {
   RB->SetVelocity({});
   RB->SetAngularVelocity({});
   for (auto& wheel : Wheels)
-    if (wheel) wheel->Rollcore->SetRpm(0);  // or they would drive it on from there
+    if (wheel) wheel->Rollcore->SetRpm(0);  // or the wheels would drive the car on
   AfterResetVehicleAction();
 }
 

@@ -27,15 +27,15 @@ class VehicleController : public engine::Component {
   bool IsLocalVehicle = true;    // false: a copy of another player's car
   bool VehicleIsGrounded = false;
   float CurrentSpeed = 0;                          // m/s
-  float VelocityAngle = 0, PrevVelocityAngle = 0;  // of the way it goes to its heading; positive when sliding right
+  float VelocityAngle = 0, PrevVelocityAngle = 0;  // degrees from the heading to the way it moves, right positive
 
   engine::Event<VehicleController&, const engine::Collision&> CollisionAction;      // a contact began
   engine::Event<VehicleController&, const engine::Collision&> CollisionStayAction;  // each step while it lasts
   engine::Event<> BeforeResetVehicleAction, AfterResetVehicleAction;
-  engine::Event<bool> OnPlayBeep;  // from its place, or from nowhere
+  engine::Event<bool> OnPlayBeep;  // true: heard from the vehicle's place
 
   virtual void PlayBeep(bool is3d) { OnPlayBeep(is3d); }
-  virtual void MoveTo(const engine::Pose& pose);  // set down there, at rest; every jump goes this way
+  virtual void MoveTo(const engine::Pose& pose);  // puts it there at rest; use this for every jump
   void ResetVehicle();                            // upright, 2 m higher
   virtual void RestoreVehicle();
 
@@ -43,7 +43,7 @@ class VehicleController : public engine::Component {
   void TakeCollision(const engine::Collision& collision) { CollisionAction(*this, collision); }
 
   void SetSfx(IVehicleSounds* vehicleSFX) { VehicleSFX = vehicleSFX; }
-  bool IsVisible(bool forceCheck = false);  // looked up twice a second
+  bool IsVisible(bool forceCheck = false);  // looks it up twice a second
   bool VehicleIsVisible() { return IsVisible(false); }
   float SpeedInHour() const;      // km/h, or miles
   int VehicleDirection() const {  // 0 while it stands, 1 forwards, -1 backwards

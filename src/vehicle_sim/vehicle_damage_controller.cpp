@@ -77,7 +77,8 @@ void VehicleDamageController::OnCreate() {
   m_IsInited = true;
 }
 
-// The driver may take another car in the middle of a repair. It counts at once; the dents go when this one comes back.
+// The player may change cars in the middle of a repair. The repair then counts as done at once, and the dents go when
+// this car comes back.
 void VehicleDamageController::OnDisable() {
   m_RestoresOnReturn = m_RestoresSmoothly;
   if (m_RestoresSmoothly) FinishRestore();
@@ -163,7 +164,7 @@ void VehicleDamageController::TakeContacts(const Collision& collision, bool last
     const ContactPoint& contact = collision.Contacts[i];
     Vec3 force = byImpulse ? impulse : collision.RelativeVelocity;
     Vec3 normal = byImpulse ? Normalized(impulse) : contact.Normal;
-    if (lasting && Dot(force, contact.Point - CenterPoint()) > 0) {  // into the car
+    if (lasting && Dot(force, contact.Point - CenterPoint()) > 0) {  // the force must point into the car
       force = -force;
       normal = -normal;
     }
@@ -190,7 +191,7 @@ void VehicleDamageController::CheckDamageQueue() {
     DamageQueue.pop_front();
     DoSetDamage(data).Detach();
   }
-  if (m_RestoresSmoothly) {  // which shows the meshes anyway
+  if (m_RestoresSmoothly) {  // the repair shows the meshes anyway
     NeedFinalizeInThisFrame = false;
     return;
   }
@@ -209,7 +210,7 @@ Task<void> VehicleDamageController::DoSetDamage(DamageData data) {
   auto weight = [&](float square) { return square < squareRadius ? DamageDistanceCurve(square / squareRadius) : -1; };
 
   if (DamagablePartsEnabled) {
-    for (auto& part : MoveObjects) {  // with the meshes, or wheels would stand before the dented body
+    for (auto& part : MoveObjects) {  // together with the meshes, or a wheel would stick out of the dented body
       if (!part || part->IsDead()) continue;
       float share = weight(LengthSquared(part->CenterPoint() - data.DamagePoint));
       if (share >= 0)
@@ -271,7 +272,8 @@ void VehicleDamageController::DamageableObjectData::ApplyDamage() {
   if (damage > 0 && DamageableObject) DamageableObject->SetDamage(damage);
 }
 
-// All at once, which takes a millisecond: a dented body would stick out of parts that are still whole.
+// Shows all dents in one frame, which takes a millisecond. Otherwise a dented body would stick out of parts that are
+// still whole.
 void VehicleDamageController::ShowDents() {
   for (DamageMeshData& mesh : m_DamageableMeshes) {
     if (!std::exchange(mesh.Damaged, false)) continue;
@@ -283,7 +285,7 @@ void VehicleDamageController::ShowDents() {
 void VehicleDamageController::RestoreCar(bool smoothMeshRestore, bool moveCarWhileRestoring, bool restoreEngineFuel,
                                          bool restoreNitroFuel, std::function<void()> onRestoreAction) {
   m_SmoothRestore.Stop();
-  if (m_RestoresSmoothly) FinishRestore();  // ends the repair before, so that nothing waits for it for ever
+  if (m_RestoresSmoothly) FinishRestore();  // ends the previous repair, or its caller would wait for ever
   m_OnRestored = std::move(onRestoreAction);
   if (smoothMeshRestore) {
     m_RestoresSmoothly = true;

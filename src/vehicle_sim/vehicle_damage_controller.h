@@ -13,9 +13,9 @@ namespace Kiv {
 
 class VehicleController;
 
-// Where a hit goes, worked out once for all parts.
+// A hit's strength, worked out once for all parts.
 struct HitStrength {
-  engine::Vec3 Force;    // at most the greatest one that counts
+  engine::Vec3 Force;    // capped at the greatest force that counts
   float Magnitude = 0;   // scaled for this car and obstacle
   float Radius = 0;      // metres
   float SurfaceDot = 0;  // how squarely it struck; glancing hits do nothing
@@ -47,7 +47,7 @@ class VehicleDamageController : public engine::Component, public DamageSettings 
   struct DamageMeshData {
     engine::Ref<engine::SceneObject> Transform;
     engine::Ref<engine::MeshCollider> MeshCollider;  // follows the mesh
-    engine::Ref<engine::MeshRenderer> Renderer;      // none: a shape that is only felt
+    engine::Ref<engine::MeshRenderer> Renderer;      // none: an invisible collider
     bool Damaged = false;                            // since it was last shown
     std::vector<engine::Vec3> InitialVerts, Verts;
     engine::Shared<engine::Mesh> Mesh;  // own copy; made at the first dent
@@ -55,7 +55,7 @@ class VehicleDamageController : public engine::Component, public DamageSettings 
   };
   struct DamageableObjectData {
     engine::Ref<Kiv::DamageableObject> DamageableObject;
-    float Damage = 0;  // waits for the meshes
+    float Damage = 0;  // applied together with the dents
     void TrySetMaxDamage(float damage) { Damage = std::max(Damage, damage); }
     void ApplyDamage();
   };
@@ -89,12 +89,12 @@ class VehicleDamageController : public engine::Component, public DamageSettings 
   const std::vector<DamageableObjectData>& DamageableObjects() const { return m_DamageableObjects; }
   const std::vector<DamageMeshData>& DamageableMeshes() const { return m_DamageableMeshes; }
 
-  // Gather what hits can reach. Lists that are empty at creation fill themselves.
+  // These find the parts that hits can reach.
   void CalculateMeshData();
   void CalculateDamageableObjects();
   void CalculateDetachableObjects();
   void CalculateMoveableObjects();
-  // For a part that is mounted later: gathering anew would lose those that lie on the road.
+  // Adds a part that is mounted later. Searching again would lose the parts that lie on the road.
   void AddDetachableObject(DetachableObject& part);
 
  protected:

@@ -13,8 +13,8 @@ struct EngineConfig {
   float MaxMotorTorque = 150;             // of the whole engine, N m, shared by the drive wheels
   engine::Curve MotorTorqueFromRpmCurve;  // factor, over rpm / 1000
   float MaxRPM = 7000, MinRPM = 700;
-  float RPMEngineToRPMWheelsFast = 15;    // how fast the engine follows the wheels: under throttle
-  float RPMEngineToRPMWheelsSlow = 4;     // and otherwise
+  float RPMEngineToRPMWheelsFast = 15;    // how fast the engine follows the wheels under throttle
+  float RPMEngineToRPMWheelsSlow = 4;     // and without throttle
   float SpeedLimitKilometersPerHour = 0;  // 0: none
   float CutOffRPM = 6800, TargetCutOffRPM = 6400, CutOffTime = 0.1f;
   bool EnableTurbo = false;
@@ -33,7 +33,7 @@ struct SteerConfig {
   float MaxSteerAngle = 25;  // degrees
   bool EnableSteerLimit = true;
   engine::Curve SteerLimitCurve;  // factor, over m/s
-  // Degrees a second, over the angle between the wheels and the way the car goes.
+  // Degrees a second, over the angle between the front wheels and the way the car moves.
   engine::Curve SteerChangeSpeedToVelocity, SteerChangeSpeedFromVelocity;
   float MaxVelocityAngleForHelp = 120, MinSpeedForHelp = 1.5f;
   float HelpDriftIntensity = 0.8f;  // how much the wheels point into a slide by themselves
@@ -68,7 +68,7 @@ struct WheelConfig {
   CLASS(WheelConfig, void)
  public:
   WheelConfig() = default;
-  explicit WheelConfig(const engine::WheelCollider& wheel);  // what a wheel has now
+  explicit WheelConfig(const engine::WheelCollider& wheel);  // copies a wheel's present values
   float Mass = 20;
   float GroundStiffnessMultiplier = 1, GroundStiffnessHandBrakeMultiplier = 0, GroundStiffnessWheelsBurnout = 2;
   bool DriveWheel = false, HandBrake = false, EnableBurnout = false;
@@ -87,7 +87,8 @@ struct WheelsConfig {
 
 namespace Drav::VehicleManagment::Physics {
 
-struct Promise {  // what a model is sold with
+// The figures that the garage shows for a model.
+struct Promise {
   CLASS(Promise, void)
  public:
   float Hundred = 0;  // seconds from rest to 100 km/h

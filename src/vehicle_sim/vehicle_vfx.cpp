@@ -45,7 +45,7 @@ void VehicleVFX::OnDestroy() {
 
 void VehicleVFX::OnUpdate() {
   if (!Vehicle) return;
-  // One particle of each wheel a frame, but no more of them at high frame rates.
+  // Each wheel emits a particle in every frame, but no more than some 60 a second.
   bool emits = Vehicle->IsVisible() && engine::random.Value() < loop.Time.Delta * 60;
   float chance = engine::random.Value();
   ActiveTrails.resize(Vehicle->Wheels.size());
@@ -83,7 +83,7 @@ void VehicleVFX::UpdateTrail(Wheel& wheel, size_t index, bool hasSlip) {
   Vec3 point = (wheel.WheelView ? wheel.WheelView->Position() : wheel.Position()) +
                wheel.Object().Up() * (OffsetHitHeightForTrail - wheel.Radius());
   if (!trail && (trail = GetTrail(point))) trail->Object().SetParent(&wheel.Object());
-  // The mark lies on the ground, however the car leans and however the pooled copy was left.
+  // The mark lies flat on the ground, however the car leans. A pooled mark may still be turned from its last use.
   if (trail) trail->Object().SetPose(point, Quat::Look(wheel.GetHit().ForwardDirection, wheel.GetHit().Normal));
 }
 
@@ -103,7 +103,7 @@ static Routine WaitVisibleTrail(TrailRenderer& trail) {
   Drav::ObjectPoolSystem::Disable(&trail.Object());
 }
 
-// It stays where it was drawn, also when its car is put away.
+// The skid mark stays on the road, also when the car is put away.
 void VehicleVFX::SetTrailAsFree(Ref<TrailRenderer>& trail) {
   if (!trail) return;
   trail->Object().SetParent(ParentForEffects.get());
@@ -144,7 +144,7 @@ ParticleSystem* VehicleVFX::GetParticlesForCollision(int layer, float magnitude)
   return DefaultCollisionParticles.get();
 }
 
-// In each list the first effect stands on the right and the second on the left, if there is such a place.
+// The effects of a list come in pairs: the first on the right, the second on the left if the car has an outlet there.
 template <class Effect>
 static void PlaceInPairs(const std::vector<Ref<Effect>>& effects, const recipes::CarOutlet& right) {
   for (size_t i = 0; i < effects.size(); ++i) {

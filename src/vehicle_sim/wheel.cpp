@@ -22,7 +22,8 @@ DESCRIBE(Wheel) {
 }
 DESCRIBE(BikeWheel) {}
 
-WheelCollider* Wheel::FindCollider() {  // the car asks before this component was created
+// The car may ask for the collider before OnCreate has run.
+WheelCollider* Wheel::FindCollider() {
   if (!Rollcore) Rollcore = Get<WheelCollider>();
   return Rollcore.get();
 }
@@ -45,7 +46,8 @@ void Wheel::OnCreate() {
   Vehicle->AfterResetVehicleAction.Add(this, &Wheel::OnResetVehicle);
 }
 
-void Wheel::OnDestroy() {  // one that was torn off goes with its car
+// A wheel that was torn off disappears with its car.
+void Wheel::OnDestroy() {
   if (IsDead() && WheelView) world.Destroy(WheelView.get());
 }
 
@@ -56,7 +58,7 @@ void Wheel::SetPhysics(const WheelConfig& config) {
   collider->ForwardFriction = config.ForwardFriction;
   collider->SidewaysFriction = config.SidewaysFriction;
   DriveWheel = config.DriveWheel;
-  if (!DriveWheel) collider->MotorTorque = 0;  // nobody would take it back
+  if (!DriveWheel) collider->MotorTorque = 0;  // or the wheel would keep its last torque
   DrivePercent = config.DrivePercent;
   HandBrakeWheel = config.HandBrake;
   EnableBurnout = config.EnableBurnout;
@@ -88,7 +90,7 @@ void Wheel::SetHandBrake(bool handBrake) {
 float Wheel::RPM() const {
   if (!Rollcore) return 0;
   if (!Vehicle || Vehicle->IsLocalVehicle || !Vehicle->Vehicle) return Rollcore->Rpm();
-  // Another player's car rolls as fast as its owner's; its own forces don't count.
+  // The owner's client moves the car, so its wheels turn as fast as it moves.
   const Vec3& velocity = Vehicle->Vehicle->ServerCloneVelocity;
   float rpm = Length(velocity) / (2 * Pi * std::max(Radius(), 0.001f)) * 60;
   return Dot(velocity, Vehicle->Object().Forward()) < 0 ? -rpm : rpm;
@@ -196,7 +198,7 @@ float Wheel::Lean() const {
   return MaxSuspensionWheelAngle * 0.5f * (isLeft ? other - SuspensionPos : SuspensionPos - other);
 }
 
-// The collider knows its place in the car; the model hangs below the wheel's object.
+// The wheel's place in the space of its own object, below which the model hangs.
 Vec3 Wheel::ViewPlace() const { return Object().ToLocal(Vehicle->Object().Pose() * Rollcore->LocalPose().Position); }
 
 void Wheel::OnLateUpdate() {

@@ -1,6 +1,6 @@
 #pragma once
-// A wheel of a vehicle: hands the car's wishes to its wheel collider, measures slip and ground, and shows itself. It is
-// a part with health: hits bend its rim, and at last it falls off until the car is repaired.
+// A wheel of a vehicle: passes the car's commands to its wheel collider, measures slip and ground, and moves the
+// visible wheel. It has health: hits bend its rim, and at last it falls off until the car is repaired.
 #include "engine/physics/wheel_collider.h"
 #include "vehicle_sim/damageable_object.h"
 #include "vehicle_sim/ground_detection.h"
@@ -15,11 +15,11 @@ class Wheel : public MoveableDO {
  public:
   static constexpr float TEMPERATURE_CHANGE_SPEED = 0.1f, STIFFNESS_CHANGE_SPEED = 1, SPEED_CAN_ENABLE_BURNOUT = 5;
 
-  // These come from the template.
+  // CarAssembly sets these.
   bool ForwardWheel = false;  // takes the profile's front values
   float SteerPercent = 0;     // -1 to 1; 0: doesn't steer
   engine::Ref<Wheel> AntiRollWheel;
-  float MaxSuspensionWheelAngle = 0;  // how far the model leans at the ends of its travel
+  float MaxSuspensionWheelAngle = 0;  // how far the wheel's lean changes over the spring's travel
   bool DependentSuspension = false;
   engine::Ref<engine::SceneObject> WheelView, WheelHub, CurrentView, BrakeDiskView;
   float MaxVisualDamageAngle = 5, LiveTimeAfterDeath = 5;
@@ -46,7 +46,7 @@ class Wheel : public MoveableDO {
   void SetPhysics(const WheelConfig& config);
   void SetMotorTorque(float motorTorque, bool forceSetTroque = false);
   void SetSteerAngle(float steerAngle);
-  void SetBrakeTorque(float brake);  // share of the wheel's greatest
+  void SetBrakeTorque(float brake);  // 0 to 1, of MaxBrakeTorque
   void SetHandBrake(bool handBrake);
   void SetOtherWheelsBurnout(bool hasWheelsBurnout) { m_HasOtherWheelsBurnout = hasWheelsBurnout && !EnableBurnout; }
 
@@ -61,7 +61,7 @@ class Wheel : public MoveableDO {
   const engine::WheelHit& GetHit() const { return Rollcore->Hit(); }
   engine::Vec3 Position() const { return Rollcore->WorldPose().Position; }
 
-  void ChangeWheelCenter(const engine::Vec3& center);  // for a moment, as when a lowrider jumps
+  void ChangeWheelCenter(const engine::Vec3& center);  // until RestoreWheelCenter, as when a lowrider jumps
   void RestoreWheelCenter() { ChangeWheelCenter(InitialCenter); }
   void SetInitalCenter(const engine::Vec3& center) { InitialCenter = center; }
 
@@ -88,7 +88,8 @@ class Wheel : public MoveableDO {
   void ApplyAntiRoll();
   float Lean() const;
 
-  std::vector<std::pair<engine::Ref<engine::SceneObject>, engine::Quat>> ViewChilds;  // and how they were turned
+  // The parts of the model, and how they are turned while undamaged.
+  std::vector<std::pair<engine::Ref<engine::SceneObject>, engine::Quat>> ViewChilds;
   engine::Ref<engine::SceneObject> InitialParent;
   engine::RoutineHandle m_SteprunLiveTimeAfterDeath;
   float m_CurrentBrakeTorque = 0, m_BrakeSpeed = 2;
