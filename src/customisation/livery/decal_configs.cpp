@@ -18,7 +18,7 @@ engine::Image LiveryDecalConfig::MakePicture() const {
   constexpr int side = 256;
   engine::Image square(side, side);
   if (!_words.empty()) {
-    for (size_t i = 0; i < square.Pixels.size(); i += 4) std::fill_n(&square.Pixels[i], 3, 255);  // no dark edges
+    for (size_t i = 0; i < square.Pixels.size(); i += 4) std::fill_n(&square.Pixels[i], 3, 255);  // against dark edges
     const bool sign = engine::Characters(_words)[0] >= 0xE000;                                    // of the icon font
     Drav::VehicleManagment::WriteWords(square, _words, {side / 2, side / 2}, side * (sign ? 1.1f : 0.82f), side * 0.96f,
                                        {1, 1, 1, 1});

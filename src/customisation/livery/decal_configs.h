@@ -36,7 +36,8 @@ class LiveryDecalConfig : public engine::Asset {
   bool ForClanLevel() const { return _purchaseType == DecalPurchaseType::ClanLevel; }
   int RequireClanLevel() const { return ForClanLevel() ? _requireClanLevel : -1; }
   bool ForAchievement() const { return _purchaseType == DecalPurchaseType::Achievement; }
-  Achievements RequireAchievements() const { return ForAchievement() ? _requireAchievements : Achievements(); }  // any
+  // The player needs any one of these.
+  Achievements RequireAchievements() const { return ForAchievement() ? _requireAchievements : Achievements(); }
 
   engine::Image MakePicture() const;  // a square; what can be recoloured is white. Empty when it names none
 

@@ -99,7 +99,7 @@ void FixedViewEditorLiveryInputController::OnSetTarget(LiveryTarget* target) {
   SetView(_defaultView);
 }
 
-// The glide starts from where the camera is.
+// The camera glides to the car from where it is.
 void FixedViewEditorLiveryInputController::InitTargetSettings() {
   _savedFOV = _camera->FieldOfView;
   _savedNear = _camera->Near;
@@ -122,7 +122,8 @@ float FixedViewEditorLiveryInputController::CalculateRequiredFOV(float objectSiz
   return 2 * std::atan(objectSize / 2 / distance) * RadToDeg;
 }
 
-// A view fits the car into the screen's height. On a narrow screen only this share of that is free between the boards.
+// The free width between the editor's boards, as a share of the screen's height. On a narrow screen the car is shown
+// smaller by this share.
 float FixedViewEditorLiveryInputController::FreeShare() const {
   const auto* screen = Object().GetInParents<ui::Canvas>();
   if (!screen || screen->Size().y <= 0) return 1;

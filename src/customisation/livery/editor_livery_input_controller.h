@@ -1,6 +1,6 @@
 #pragma once
 // While the livery editor has a car, one of these points the camera at it and hands the player's input to the editor.
-// Their angles count from the way that the car faces, so it may stand on the floor as it likes.
+// The camera's angles are relative to the car, which may face any way.
 #include "customisation/livery/editor_livery_painter.h"
 #include "customisation/livery/livery_editor_input.h"
 #include "engine/ui/widgets.h"
@@ -81,7 +81,7 @@ class FixedViewEditorLiveryInputController : public EditorLiveryInputController 
   float _minDistance = 1, _maxDistance = 3;  // from the side that is looked at
   float _minFOV = 60, _maxFOV = 150;
   float _coveredWidth = 0;  // by the editor's boards, from each safe edge of the screen; in units of the interface
-  float _ceilingHeight = INFINITY;  // from above it, the camera sees through all that is higher
+  float _ceilingHeight = INFINITY;  // seen from above, whatever is higher is left out of the picture
 
   Framing _target, _current, _velocity;
   engine::Vec3 _targetCenter;

@@ -13,7 +13,7 @@ void EditorLiveryPainter::SetTarget(LiveryTarget* target) {
   if (_target) _target->RestoreDecals();
   _target = target;
   if (target) {
-    _renderTexture = {};  // the car before may show it until its own picture is painted
+    _renderTexture = {};  // the previous car may still show it
     EnableRender(target->PaintedSize());
     SetDecals(target->GetDecals());
     target->SetTexture(_renderTexture->Texture());
@@ -111,7 +111,7 @@ void EditorLiveryPainter::AddNewDecal(const LiveryDecalConfig& config, Vec2 uvPo
   if (!HasDecalLimitCapacity()) return;
   AddDecal(config, uvPosition, hitLocalPoint, hitLocalPointNormal);
   if (selectNewDecal) {
-    SetSelectedDecalIndex(-1);  // a stale index may equal the new one, and then nobody would be told
+    SetSelectedDecalIndex(-1);  // an old index may equal the new one, and then OnSelectDecal wouldn't fire
     SetSelectedDecalIndex(GetDecalsCount() - 1);
   }
   ClampSelectedDecalIndex();
@@ -122,7 +122,8 @@ std::optional<DecalData> EditorLiveryPainter::TryDuplicateSelectedDecal(bool sel
   return TryDuplicateDecal(_selectedDecalIndex, selectNewDecal);
 }
 
-// Looks for the paint beside the original, in a fan around the way along the body.
+// Puts the copy beside the original. It tries several directions, close to the line along the body, until it finds
+// paint.
 std::optional<DecalData> EditorLiveryPainter::TryDuplicateDecal(int index, bool selectNewDecal) {
   constexpr float beside = 0.1f;  // metres
   if (!IsInList(index) || !HasDecalLimitCapacity()) return {};

@@ -1,6 +1,6 @@
 #pragma once
-// Finds the place of the livery's picture that lies under a pointer. A car's colliders are far too plain for that, so
-// each mesh that is seen gets a ghost: its triangles, met by these rays alone, wherever the real part is at the moment.
+// Finds the place on the livery that the player points at. A car's colliders are too rough for that, so each visible
+// mesh gets a ghost: a copy of its triangles, which only these rays meet, and which moves with the real part.
 #include "engine/render/camera.h"
 #include "vehicle/livery_target.h"
 
@@ -47,7 +47,7 @@ class GhostColliders : public engine::Component {
     std::vector<Patch> patches;
   };
   struct Met {
-    const PartContainer* Part = nullptr;  // none: nothing was
+    const PartContainer* Part = nullptr;  // none: the ray met nothing
     bool IsGhostPart = false;
     float Distance = 0;
     engine::Vec2 Uv;
@@ -58,7 +58,7 @@ class GhostColliders : public engine::Component {
   Met Raycast(const engine::Ray& ray, float distance) const;
 
   bool _needCheckRaycastInside = true;
-  int _checkRaycastInsideCount = 3;         // of six ways that must be open for a point to be outside
+  int _checkRaycastInsideCount = 3;         // a point is outside when so many of six directions are open
   float _checkRaycastNormalOffset = 0.05f;  // how far off the surface they start
   engine::Ref<LiveryTarget> _liveryTarget;
   std::vector<PartContainer> _parts;

@@ -33,7 +33,7 @@ void LiveryEditorInputMobile::Tick(float) {
   if (!_isEnabled) return;
   ResetInput();
   const ui::KeyArea* owner = ui::events.Owner();
-  const bool isCovered = owner && !owner->Shared;  // by a window whose fingers these are
+  const bool isCovered = owner && !owner->Shared;  // a window over the car takes the touches
   if (isCovered || input.Touches().size() != 2) {
     _hasTwoTouchInitialized = false;
     return;
@@ -49,7 +49,7 @@ void LiveryEditorInputMobile::Tick(float) {
   const float turn = DeltaAngle(std::exchange(_lastTwoTouchAngle, angle), angle);
   if (begins) return;
 
-  // Only both fingers along their line are a pinch, so that a twist doesn't scale.
+  // Both fingers must move along the line between them, so that a twist doesn't scale the decal.
   const float inward = Dot(first.Delta, Normalized(between)), otherInward = -Dot(second.Delta, Normalized(between));
   const bool pinch = std::min(inward, otherInward) > leastMotion || std::max(inward, otherInward) < -leastMotion;
   if (pinch && std::abs(grown) > leastPinch) _asked.DecalScale = grown * _decalScaleSensitivity;

@@ -13,7 +13,7 @@ struct ILiveryEditorInput {
   virtual float DecalRotateDelta() const = 0;          // degrees
   virtual engine::Vec2 DecalMoveDelta() const = 0;
   virtual float DecalScaleDelta() const = 0;
-  virtual bool DecalNeedRaycast() const = 0;  // he points at the car to put the selected decal there
+  virtual bool DecalNeedRaycast() const = 0;  // the player points at the car, to put the selected decal there
   virtual engine::Vec2 DecalScreenRaycastPosition() const = 0;
 
   virtual void Tick(float deltaTime) = 0;
@@ -68,8 +68,8 @@ class LiveryEditorInputMobile : public LiveryEditorInputBase {
   bool _hasTwoTouchInitialized = false;
 };
 
-// Q and E turn the selected decal, Z and X scale it. Beside the interface the left button points, the right one orbits,
-// the middle one pans and the wheel zooms.
+// Q and E turn the selected decal, Z and X scale it. Outside the interface the left button points, the right one
+// orbits, the middle one pans and the wheel zooms.
 class LiveryEditorInputPC : public LiveryEditorInputBase {
   CLASS(LiveryEditorInputPC, LiveryEditorInputBase)
  public:

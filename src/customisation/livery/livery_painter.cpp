@@ -56,7 +56,7 @@ void LiveryPainter::ClearDecals() {
   _isChanged = true;
 }
 
-// A decal that the catalogue doesn't know shows nothing, and keeps nobody waiting.
+// A decal that the catalogue doesn't know shows nothing, and the others don't wait for it.
 Task<void> LiveryPainter::ApplyDecalAsync(std::shared_ptr<DecalInstance> decalInstance) {
   _isChanged = true;
   const LiveryDecalConfig* config = _manager->TryGetDecalConfig(decalInstance->decalData.decalID);

@@ -1,8 +1,8 @@
 #pragma once
 // Turns a list of decals into the picture that lies over a car's paint. What is transparent in it shows the paint.
 //
-// The picture holds the five sides of a car, each stretched to its field. So that a decal is as large and as round on
-// one as on another, it is drawn in metres of the body, and it ends where the side of its middle ends.
+// The picture holds the five sides of a car, each stretched to its field. A decal's size is in metres, so that it looks
+// the same on all sides. It ends where the side ends that its middle lies on.
 #include <memory>
 
 #include "engine/render/device.h"

@@ -76,7 +76,7 @@ void LiveryPainterManager::LoadData() {
   if (_saved.Load(data)) _unlockedDecals = {data.unlockedDecals.begin(), data.unlockedDecals.end()};
 }
 
-// A list that opens asks for dozens at once; made in one frame they would be a jerk.
+// A list that opens asks for dozens of pictures at once. They are made over several frames, or the game would stutter.
 bool LiveryPainterManager::TakeTurnToMakeSprite() {
   if (std::exchange(_spriteFrame, engine::loop.Time.Frame) == engine::loop.Time.Frame) return !_spriteSlice.Over();
   _spriteSlice = engine::TimeSlice(engine::TimeSlice::InPlay);
@@ -93,7 +93,7 @@ static DecalSprite MakeSprite(const LiveryDecalConfig& config) {
 }
 
 void LiveryPainterManager::ForgetSprites() {
-  for (auto& [id, sprite] : _sprites)  // or the interface would keep them for ever
+  for (auto& [id, sprite] : _sprites)  // or the interface would keep the pictures for ever
     if (sprite.Picture) ui::AddPicture(ui::NameOf(sprite.Picture), engine::Shared<engine::Texture>(), {64, 64});
   _sprites.clear();
 }

@@ -16,7 +16,7 @@ namespace Kelto::LiveryCreatorSystem {
 class EditorLiveryPainter;
 class OneShotLiveryPainter;
 
-// Whether the player may use a decal without paying. Those for money are so only when they were won.
+// Whether the player may use a decal without paying. A decal that costs money is free for him only if he has won it.
 class DecalsAvailableChecker {
  public:
   static std::function<bool(int level)> MyClanHasLevel;  // asks the ClanManager
@@ -64,10 +64,10 @@ class LiveryPainterManager : public engine::Component,
   void UnlockDecal(const LiveryDecalConfig* config);
   void LockDecal(const LiveryDecalConfig* config);
 
-  // At once when it was made before in this scene. Empty for a decal without a picture.
+  // The picture is there at once if it was made before in this scene. It is empty for a decal without a picture.
   engine::Task<DecalSprite> LoadSpriteAsync(const LiveryDecalConfig* config);
-  void ForgetSprites();                             // where no editor shows them
-  std::string DecalPicture(int id) const override;  // for rewards, which stand on a light ground: white is ink there
+  void ForgetSprites();                             // called when no editor shows them
+  std::string DecalPicture(int id) const override;  // for rewards; white turns dark, since their ground is light
 
  protected:
   void OnCreate() override;

@@ -306,7 +306,7 @@ TEST_CASE("the editor: limits, selection, copies, and what the car keeps") {
   editor.RestoreDecalsOnTarget();
   CHECK(editor.GetDecals() == std::vector{first, *copy});
 
-  // Handed straight on to another car, the first one gets its own picture back.
+  // When the editor goes straight on to another car, the first one gets its own picture back.
   studio.Add();
   editor.SetTarget(&world.Create("other").Add<BoxTarget>());
   studio.Step(2);
@@ -315,7 +315,7 @@ TEST_CASE("the editor: limits, selection, copies, and what the car keeps") {
   CHECK(studio.Box->Shown != live);
 }
 
-TEST_CASE("two fingers: a pinch scales, a twist turns the short way, and other numbers do nothing") {
+TEST_CASE("two fingers: a pinch scales, a twist turns the short way, and other numbers of fingers do nothing") {
   Studio studio;
   auto& fingers = world.Create("input").Add<LiveryEditorInputMobile>();
   fingers.Enable();
@@ -365,7 +365,7 @@ TEST_CASE("mouse and keys: the keys work everywhere, a press that began on a but
   CHECK(mouse.DecalRotateDelta() == 0);
 }
 
-TEST_CASE("fixed views fit a car however it stands, and give the lens back") {
+TEST_CASE("fixed views show a whole car whichever way it faces, and restore the camera's lens") {
   Studio studio;
   auto* views = content.New("test/fixed")->GetInChildren<FixedViewEditorLiveryInputController>();
   CHECK(!world.FindFirst<LiveryEditorInputMobile>());
