@@ -25,7 +25,7 @@ static ChatHost::Options ReadSettings() {
           .LoopbackOnly = options.Flag("local")};
 }
 
-static std::string Run() {  // what prevents it, or ""
+static std::string Run() {  // returns why the chat couldn't run, or ""
   using Clock = std::chrono::steady_clock;
   Drav::LogLimit logLimit;
   const ChatHost::Options settings = ReadSettings();

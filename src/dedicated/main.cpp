@@ -13,7 +13,7 @@
 #include "net/service/network_config.h"
 #include "server/game_server.h"
 
-static std::string Run() {  // what prevents it, or ""
+static std::string Run() {  // returns why the server couldn't run, or ""
   using Clock = std::chrono::steady_clock;
   Drav::LogLimit logLimit;
   Drav::GameServer server;
@@ -42,7 +42,7 @@ int main(int count, char** arguments) {
     return 0;
   }
   StopOnSignals();
-  umask(077);  // saves and keys are nobody else's business
+  umask(077);  // other users of this machine mustn't read saves and keys
   if (fault.empty()) fault = Run();
   engine::world.Quit();
   if (!fault.empty()) std::fprintf(stderr, "%s\n", fault.c_str());

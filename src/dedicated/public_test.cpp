@@ -96,7 +96,7 @@ class Region {
                   Behind.Folder.Path + "/nginx.log"};
 };
 
-struct Home : Servers {  // of the players: no server runs there
+struct Home : Servers {  // the players' computer, on which no server runs
   explicit Home(std::initializer_list<const Region*> trusted) : Servers(false) {
     std::ofstream certificates(Folder.Path + "/trusted.pem");
     for (const Region* region : trusted) certificates << std::ifstream(region->Certificate).rdbuf();
@@ -127,7 +127,7 @@ TEST_CASE("two communities stand behind one nginx, and systemd can start their s
   succeeds(TestUnits, bin);
 }
 
-TEST_CASE("no request makes nginx write a line, with which a single machine could fill the disk") {
+TEST_CASE("nginx logs no failed requests, or a single machine could fill the disk with them") {
   const Region region(false);
   const std::string log = region.Behind.Folder.Path + "/nginx.log", own = region.Behind.Folder.Path + "/asks.log";
   const bool isAnswered =
@@ -160,7 +160,7 @@ TEST_CASE("through the public address players save, chat, score and meet") {
   CHECK(region.Stored("chat/chat.db", "ChatUsers").find(R"("Attributes":{")") != std::string::npos);
 }
 
-TEST_CASE("whose region stops is taken in by another one with the same saves, and goes home when his is back") {
+TEST_CASE("a player whose region stops plays in another one with the same saves, and returns when his is back") {
   Region east, west;
   west.Behind.Game.reset();
   const std::string saves = "/servers/server/saves.db";
@@ -199,10 +199,10 @@ TEST_CASE("whose region stops is taken in by another one with the same saves, an
   REQUIRE(back.Finish());
   CHECK(back.Lines("Money: ").at(0) == money);
   CHECK(back.Lines("[NetworkerConnetion] Checking server: https://").back().starts_with(east.Address));
-  CHECK(east.Stored("chat/chat.db", "ChatUsers") == known);  // nobody new came
+  CHECK(east.Stored("chat/chat.db", "ChatUsers") == known);  // no new user was made
 }
 
-TEST_CASE("of two listed regions the game takes the one that answers, and makes its home there") {
+TEST_CASE("of two listed regions the game takes the one that answers, and stays there") {
   Region east, west;
   const Home home{&east, &west};
   home.Write("traveller/profile1/remote_config.json",

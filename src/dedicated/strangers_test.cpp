@@ -1,8 +1,8 @@
-// Strangers misbehave against the built servers, over bare sockets, while an honest player asks and asks. He is to be
-// answered within 100 ms, the server is to grow by less than 20 MB, and the next player is to get in.
-// Other work on the machine must not count, and in a virtual one any sleep may last a tenth of a second too long. So
-// the 100 ms hold for what the server works during a round trip, with the frame that it sleeps; the clock, without the
-// time that threads wait for a processor, only has to show that the server never blocks.
+// Strangers misbehave against the built servers, over bare sockets, while an honest player asks again and again. He
+// must be answered within 100 ms, the server may grow by less than 20 MB, and the next player must get in. Other work
+// on the machine mustn't count, and in a virtual machine any sleep may last a tenth of a second too long. So the 100 ms
+// hold for the server's own work during a round trip, plus the frame that it sleeps. The time by the clock only has to
+// show that the server never blocks; it leaves out how long threads wait for a processor.
 #include <doctest/doctest.h>
 #include <fcntl.h>
 #include <sys/resource.h>
@@ -45,7 +45,7 @@ bool TellsTime() {
 
 struct Driver : WebSocket {
   explicit Driver(const std::string& name, int machine = 1) : WebSocket(s_RoomsPort, "/", machine), As(nullptr, name) {}
-  Testing::BareClient As;  // words his commands
+  Testing::BareClient As;  // builds the player's commands
 
   void Call(engine::CallId call, const Bytes& content, int times = 1) {
     const Bytes packet = engine::Packet(call, content).Encoded();
@@ -57,7 +57,7 @@ struct Driver : WebSocket {
   void Send(OpCode opCode, PayloadFlag flag, Value value, int times = 1) {
     Send({As.InRoom(opCode, flag, std::move(value))}, times);
   }
-  void Bar(const std::string& userId, int times) {  // as the host of a room, in which he has a car
+  void Bar(const std::string& userId, int times) {  // he must be the host of a room, and have a car in it
     Common::RpcData call;
     call.ViewId = m_Car;
     call.OwnerUserId = Common::RoomUserId(As.ChatId);
@@ -74,7 +74,7 @@ struct Driver : WebSocket {
   void Ask(RoomCall question, int times = 1) {
     Call(engine::CallId(question), TransferBuilder().Write(As.Lobby).Write(As.Room).Build(), times);
   }
-  bool IsAnswered() {  // and so all before has been served
+  bool IsAnswered() {  // then the server has also handled all that he sent before
     Ask(RoomCall::ServerGetPropertiesRoom);
     return HearAnswer();
   }
@@ -107,7 +107,7 @@ struct Driver : WebSocket {
   bool Enter(const std::string& room, PropertyContainer properties = {}) {
     As.Room = room;
     Send({As.JoinLobby(), As.Create(Testing::UsualRoom(room)), As.Join(std::move(properties))});
-    return IsAnswered() && IsAnswered();  // a room admits at the end of a frame
+    return IsAnswered() && IsAnswered();  // the room lets him in at the end of a frame, perhaps after the first answer
   }
 
  private:
@@ -162,7 +162,7 @@ class Server {
                longestWait, growth);
     CHECK(wasAlwaysAnswered);
     CHECK(std::filesystem::file_size(m_Folder.Path + "/log") < 100000);
-#if __has_feature(address_sanitizer)  // it keeps what was freed, and slows all work down
+#if __has_feature(address_sanitizer)  // it keeps freed memory, and slows the server down
     return true;
 #else
     CHECK(growth < 20);
@@ -186,7 +186,7 @@ class Server {
     return kilobytes / 1024;
   }
   struct Milliseconds {
-    double Working = 0, WithoutProcessor = 0;  // of all the server's threads; the latter also of the asking one
+    double Working = 0, WithoutProcessor = 0;  // of the server's threads; the latter also of the player's own
   };
   Milliseconds Spent() const {
     Milliseconds sum;
@@ -206,7 +206,7 @@ class Server {
   Process m_Process;
 };
 
-// A fault of the server shows each time, a busy machine in some.
+// Each misdeed may be tried five times: a fault of the server shows every time, a busy machine only sometimes.
 void CheckWaits(std::span<const Misdeed> misdeeds, const std::function<bool(const Misdeed&)>& isQuick) {
   for (const Misdeed& misdeed : misdeeds) {
     CAPTURE(std::string(misdeed.Kind));
@@ -236,7 +236,7 @@ PropertyContainer ManyKeys(int count, int first = 0) {
   return map;
 }
 
-// Several do it at once, each in the honest player's room.
+// Five strangers misbehave at once, each in the honest player's room.
 void FromMembers(const std::function<void(Driver&)>& misbehave) {
   std::deque<Driver> members;
   for (int i = 0; i < 5; ++i) members.emplace_back(fmt::format("member{}", i)).Enter("honest");
@@ -247,7 +247,7 @@ void FromMembers(const std::function<void(Driver&)>& misbehave) {
 void AskAboutFullRoom() {
   std::deque<Driver> members, askers;
   for (int i = 0; i < 10; ++i)
-    for (size_t length : {10000, 29000})  // what fits today, and more
+    for (size_t length : {10000, 29000})  // two rooms: one with long properties, one with even longer ones
       members.emplace_back(fmt::format("member{} {}", i, length))
           .Enter(std::to_string(length), {{{"long", std::string(length, 'x')}}});
   for (int i = 0; i < 20; ++i) {
@@ -270,7 +270,7 @@ void MakeThousandsOfRooms() {
         maker.Send({maker.As.Create(options)});
       }
     }
-    std::this_thread::sleep_for(1s);  // a room that was visited later outlives its maker
+    std::this_thread::sleep_for(1s);  // a room that is visited in a later second stays for longer when it is empty
     for (char which : {'a', 'b', 'c'}) {
       for (Driver& maker : makers) {
         maker.As.Room = roomOf(maker, which);
@@ -308,7 +308,7 @@ void BarWhoIsNobody() {
   std::this_thread::sleep_for(2s);
 }
 
-// As many as one address may have, all at once.
+// As many connections as one address may have. Each asks a question, and gets its answer.
 constexpr int s_StrangersOfAddress = 250;
 void AwaitAnswers(std::deque<Driver>& strangers) {
   for (Driver& he : strangers) he.Ask(RoomCall::ServerGetPropertiesRoom);
@@ -330,14 +330,14 @@ void SendSmallArrays() {
   std::deque<Driver> strangers = arrive("stranger", s_StrangersOfAddress, 2), school = arrive("pupil", 20, 3);
   const Clock::time_point start = Clock::now();
   for (Driver& he : strangers) he.Call(engine::CallId(RoomCall::ReceiveCommandsFromClientRPC), packet);
-  for (Driver& he : school) he.Send({he.As.JoinLobby()}, 20);  // what their line had held back
+  for (Driver& he : school) he.Send({he.As.JoinLobby()}, 20);  // at once, as after a stalled connection
   AwaitAnswers(school);
   const Clock::duration ofSchool = Clock::now() - start;
   AwaitAnswers(strangers);
   CHECK(ofSchool < (Clock::now() - start) / 3);
 }
 
-void MakeRoomsAtOnce() {  // in one call each, as several players
+void MakeRoomsAtOnce() {  // each stranger in one call, in the names of five players
   std::string name;
   while (name.size() < 30) name += "за1е ";
   std::deque<Driver> strangers;
@@ -351,7 +351,7 @@ void MakeRoomsAtOnce() {  // in one call each, as several players
       for (char which : {'a', 'b', 'c'}) {
         RoomOptions options = Testing::UsualRoom(as.ChatId + which);
         options.Name = name;
-        options.EventSystemSetup = {};  // so that all fit into what a player is served at once
+        options.EventSystemSetup = {};  // keeps the call within a stranger's allowance
         batch.push_back(as.Create(options));
       }
     }
@@ -362,8 +362,8 @@ void MakeRoomsAtOnce() {  // in one call each, as several players
   AwaitAnswers(strangers);
 }
 
-void ChangeLongNames() {      // each alone in a room
-  constexpr int changes = 7;  // they fit into what a player is served at once
+void ChangeLongNames() {      // each stranger alone in his room
+  constexpr int changes = 7;  // as many as a stranger's allowance covers
   std::string name;
   while (name.size() < 400) name += "за1е ";
   std::deque<Driver> strangers;
@@ -434,7 +434,7 @@ TEST_CASE("the rooms withstand strangers") {
   });
 }
 
-TEST_CASE("a player's lights and a new room work at once, also while 250 lines of another address send requests") {
+TEST_CASE("a player's lights and a new room work at once, also while 250 connections of another address ask") {
   Common::RegisterGameTypes();
   const Misdeed misdeeds[] = {{"small arrays from 250", SendSmallArrays},
                               {"250 who change long names", ChangeLongNames},
@@ -461,7 +461,7 @@ TEST_CASE("a player's lights and a new room work at once, also while 250 lines o
   });
 }
 
-TEST_CASE("a new room is in the list, also when 400 strangers open rooms, and a full one is no dead end") {
+TEST_CASE("a new room is in the list while 400 strangers open rooms, and can be entered after a full one") {
   Server server("kerbside-server", s_RoomsPort);
   std::deque<Driver> strangers;
   for (int i = 0; i < 400; ++i) {
@@ -491,7 +491,7 @@ TEST_CASE("a new room is in the list, also when 400 strangers open rooms, and a 
   CHECK(ben.Knock("new") == ResponseCode::Ok);
 }
 
-TEST_CASE("guests of the chat have no say over a game's room, but its host has") {
+TEST_CASE("the chat's guests can't remove players from a game's room, but its host can") {
   Server game("kerbside-server", s_RoomsPort), chat("kerbside-chat", s_ChatServicePort);
   Chatter host, mate;
   Driver hostDrives(host.Login), mateDrives(mate.Login);
@@ -499,7 +499,7 @@ TEST_CASE("guests of the chat have no say over a game's room, but its host has")
   REQUIRE(mateDrives.Enter("room"));
   CHECK(host.Enter("room") == "");
 
-  std::deque<Chatter> guests(12);  // more than it has seats
+  std::deque<Chatter> guests(12);  // more than the room has seats
   for (Chatter& guest : guests) guest.Say("CONNECT_TO_ROOM", R"({"roomId":"room","maxPlayers":"10"})");
   CHECK(mate.Enter("room") == "");
   CHECK(guests.front().Enter("room") == "OTHER");
@@ -509,7 +509,7 @@ TEST_CASE("guests of the chat have no say over a game's room, but its host has")
   guests.front().IsAnswered();
   CHECK(mateDrives.IsAnswered());
 
-  // Nor has who hosts a room of the same id elsewhere, or who bars nobody that there is.
+  // It doesn't help a guest to host a room of the same id in another lobby, or to bar players who don't exist.
   Driver guestDrives(guests.front().Login);
   guestDrives.As.Lobby = "elsewhere";
   guestDrives.Enter("room");
@@ -561,7 +561,7 @@ TEST_CASE("a room shows a player's name from the chat, not the one that his game
   auto his = [&](const std::string& called) { return fmt::format("{0} {1} {1}", liar.ExtId, called); };
 
   REQUIRE(mateDrives.Enter("room"));
-  std::this_thread::sleep_for(200ms);  // the room admits one after another, and a score counts once he is in
+  std::this_thread::sleep_for(200ms);  // the room lets players in one after another, and a score counts after that
   liarDrives.As.Room = "room";
   const std::string board = Drav::GameConstants::MP_LEADERBOARDS[1].id;
   const LeaderboardTable score(board, {}, 30, {{liarId, "", 500}});
@@ -572,7 +572,7 @@ TEST_CASE("a room shows a player's name from the chat, not the one that his game
   auto comesToScoreAs = [&](const std::string& called) {
     std::string scorer;
     for (const Clock::time_point end = Clock::now() + 4s; scorer != called && Clock::now() < end;) {
-      mateDrives.Send(OpCode::RoomEventPropertiesChanged, PayloadFlag::RoomProperties, PropertyContainer());  // he asks
+      mateDrives.Send(OpCode::RoomEventPropertiesChanged, PayloadFlag::RoomProperties, PropertyContainer());
       const auto room = mateDrives.Hear(OpCode::RoomEventPropertiesChanged)
                             .GetFlagValue<PropertyContainer>(PayloadFlag::RoomProperties);
       const auto rows = room.GetPropertyOr<LeaderboardTable>(board).Entries;
@@ -585,7 +585,7 @@ TEST_CASE("a room shows a player's name from the chat, not the one that his game
   const auto hisGameIsTold = liarDrives.Hear(OpCode::RoomEventUserPropertiesChanged)
                                  .GetFlagValue<PropertyContainer>(PayloadFlag::UserProperties);
   CHECK(hisGameIsTold.GetPropertyOr<std::string>(Keys::PROPERTY_PLAYER_NAME) == name);
-  CHECK(!hisGameIsTold.ContainsProperty("vi"));  // it may have another car by now
+  CHECK(!hisGameIsTold.ContainsProperty("vi"));  // his game may have chosen another car by now
 
   for (int i = 0; i < 5; ++i) claim("Admin", mate.ExtId);
   claim("Admin", mate.ExtId, "his last car");
@@ -724,7 +724,7 @@ TEST_CASE("the chat withstands strangers") {
     honest.Say("CONNECT_TO_ROOM", global);
     const bool isQuick = server.Withstand(misdeed, [&] { return honest.IsAnswered(); });
     Chatter next;
-    CHECK((next.IsAnswered() && next.IsAnswered()));  // also after his lists
+    CHECK((next.IsAnswered() && next.IsAnswered()));  // also after the lists that greet him
     return isQuick;
   });
 }
@@ -750,7 +750,7 @@ TEST_CASE("a player with a slow connection can save while one address leaves tho
   }
 }
 
-TEST_CASE("forty players of one address silence nobody") {
+TEST_CASE("forty players at one address can't silence others") {
   const Server server("kerbside-chat", s_ChatServicePort);
   std::deque<Chatter> strangers;
   for (int i = 0; i < 40; ++i) strangers.emplace_back(2);
@@ -803,8 +803,8 @@ TEST_CASE("a server whose database is away refuses saves, and stops when it is t
   for (Line& player : players) CHECK(StatusOf(player.ReadHead()) == 500);
 }
 
-TEST_CASE("gang points that can't be stored aren't counted as if they were") {
-  const Server server("kerbside-server", s_ChatEventsPort);  // the last to open
+TEST_CASE("gang points that can't be stored aren't counted") {
+  const Server server("kerbside-server", s_ChatEventsPort);  // the last port that it opens
   REQUIRE(Post(s_ChatEventsPort, "/clanlist", R"([{"id":"c","name":"Road","membersExt":[{"extId":"x"}]}])") == 200);
   auto score = [] {
     Line line(s_ServicePort);
@@ -828,7 +828,7 @@ TEST_CASE("gang points that can't be stored aren't counted as if they were") {
   std::string stored;
   REQUIRE(engine::ReadFile(state, stored) == engine::FileState::Read);
   CHECK(stored.find(R"(\"c\":5)") != std::string::npos);
-  std::filesystem::create_directories(inTheWay + "/of the file");  // as a full disk would be
+  std::filesystem::create_directories(inTheWay + "/of the file");  // a folder in its place fails like a full disk
   REQUIRE(renameat2(AT_FDCWD, inTheWay.c_str(), AT_FDCWD, state.c_str(), RENAME_EXCHANGE) == 0);
   CHECK(comesToBe(500));
   std::filesystem::remove_all(state);
