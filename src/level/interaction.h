@@ -134,8 +134,8 @@ class InteractionTrigger : public engine::Component {
   void Offer();
   void Confirm(bool success);
   engine::Ref<InteractionViewDataConfig> _viewConfig;
-  engine::Ref<engine::Collider> _triggerCollider;             // left out: the object's own
-  engine::Ref<engine::SceneObject> _scenodeWithIInteraction;  // left out: the object itself
+  engine::Ref<engine::Collider> _triggerCollider;             // by default the object's own
+  engine::Ref<engine::SceneObject> _scenodeWithIInteraction;  // by default the object itself
   engine::Ref<IInteraction> _interaction;                     // of that object
   engine::Ref<engine::Collider> _playerCollider;
   double _timeCanNextInteraction = 0;
@@ -155,7 +155,7 @@ class InteractionTriggerInfo : public engine::Component {
  private:
   engine::Task<void> RefreshWhenReady();
 
-  engine::Ref<InteractionTrigger> _trigger;  // left out: the nearest one above
+  engine::Ref<InteractionTrigger> _trigger;  // by default the nearest one above
   engine::Ref<engine::ui::Text> _textTitle, _textDescription;
   engine::Connections _whileEnabled;
 };

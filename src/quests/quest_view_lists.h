@@ -24,7 +24,7 @@ class QuestViewUICreator : public engine::Component {  // makes a widget for eac
 
  private:
   engine::Task<void> AsyncInit();
-  engine::Ref<engine::SceneObject> _parentViewsUI;  // left out: its own object
+  engine::Ref<engine::SceneObject> _parentViewsUI;  // by default its own object
   engine::Ref<QuestViewUI> _defaultProtoform;
   bool _sort = false;
   std::vector<engine::Ref<QuestViewUI>> _createdViewsUI;
@@ -66,7 +66,7 @@ class TemporaryQuestTimer : public engine::Component {
   void SetRemainedTime(int64_t seconds);
   engine::Ref<TemporaryQuestsConfig> _config;
   UniversalString _formatTime{"{0}"};
-  engine::Ref<engine::ui::Text> _textTimer;  // left out: its own object's
+  engine::Ref<engine::ui::Text> _textTimer;  // by default its own object's
   engine::Ref<TemporaryQuestController> _controller;
   engine::Connections _whileEnabled;
 };

@@ -38,7 +38,7 @@ class NavigationManager : public engine::Component {
   CLASS(NavigationManager, engine::Component)
  public:
   using Path = std::vector<engine::Vec3>;
-  std::vector<engine::Ref<NavigationNode>> Nodes;  // left out: the town's streets
+  std::vector<engine::Ref<NavigationNode>> Nodes;  // by default the town's streets
   float MaxDistanceToNode = 50;                    // from a place to the street that leads there
 
   // Empty, or only the start, when there is no way.

@@ -54,7 +54,7 @@ class VehicleLightPanel : public BasePanel {
   engine::Ref<engine::ui::Image> m_DriftImage, m_PoliceFlashImage, m_HeadLightImage;
   engine::ui::Picture m_SpriteDriftOn, m_SpriteDriftOff, m_EnabledPoliceFlashSprite, m_DisabledPoliceFlashSprite,
       m_EnabledHeadLightSprite, m_DisabledHeadLightSprite;
-  engine::ui::Tint m_NormalColor, m_ActiveColor;  // left out: the face's own
+  engine::ui::Tint m_NormalColor, m_ActiveColor;  // by default the face's own
   engine::Ref<engine::ui::Text> m_CameraIndexText;
   engine::Ref<Vehicle> m_Vehicle;
   engine::Connections m_FromLights;

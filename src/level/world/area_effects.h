@@ -12,7 +12,7 @@ class AreaEffect : public engine::Component {
   void SetColor(const engine::Color& color);
 
  private:
-  std::vector<Drav::VehicleManagment::MaterialData> m_MaterialData;  // left out: the object's own mesh
+  std::vector<Drav::VehicleManagment::MaterialData> m_MaterialData;  // by default the object's own mesh
 };
 class AutoAreaEffect : public AreaEffect {
   CLASS(AutoAreaEffect, AreaEffect)

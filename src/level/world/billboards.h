@@ -9,8 +9,9 @@ class BillboardObject : public engine::Component {
  public:
   engine::Vec3 AdditionalRotation;  // degrees, after it has turned to the camera
   bool OnlyRotateYAxis = false;
-  float FullSizeDistance = 0;  // a camera that comes nearer than this doesn't see it grow
-  float InFront = 0;  // so many meters nearer than its place, in the same spot of the picture: posts don't cut it
+  float FullSizeDistance = 0;  // when the camera comes nearer than this, it no longer looks larger
+  // Metres that it is moved toward the camera, so that posts don't cover it. It looks as large as before.
+  float InFront = 0;
   void Rotate(const engine::SceneObject& cameraTransform);
 
  protected:
@@ -29,7 +30,7 @@ class BillboardManager : public SingletoneBase<BillboardManager> {
   static void UnregisterBillboard(BillboardObject& billboard);
 
  protected:
-  void OnLateUpdate() override;  // the camera has moved by then
+  void OnLateUpdate() override;  // runs after the camera has moved
 
  private:
   std::vector<engine::Ref<BillboardObject>> m_Billboards;

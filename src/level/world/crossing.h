@@ -25,7 +25,7 @@ class TrainsCrossing : public engine::Component {
   CLASS(TrainsCrossing, engine::Component)
  public:
   void VehicleProgressChanged(float progress);
-  std::vector<engine::Pose> Barriers() const;  // that are closed; their arms reach to the right
+  std::vector<engine::Pose> Barriers() const;  // the closed ones; their arms reach to the right
 
  protected:
   void OnStart() override;
@@ -41,13 +41,13 @@ class TrainsCrossing : public engine::Component {
   engine::Ref<RigibodySplineVehicle> m_Vehicle;
   std::vector<CsrossindData> m_Data;
   std::vector<engine::Ref<Rotator>> m_BarriersAnimatorsOpen, m_BarriersAnimatorsClose;
-  std::vector<Props::MaterialData> m_LightObjects;  // left out: all red lamps below
+  std::vector<Props::MaterialData> m_LightObjects;  // by default all red lamps below
   float m_BlinkingRate = 0.5f;
   engine::Ref<CullingObject> m_CullingObject;
   engine::Wiring m_OnEnter, m_OnExit;
   engine::CancelSource m_Blinking;
   bool m_IsInside = false, m_PreviouseIsInside = false;
-  bool m_IsOpened = false;  // to the train: the barriers are down
+  bool m_IsOpened = false;  // open to the train: the barriers are down
 };
 
 }  // namespace Drav::Gameplay::Environment::SplineTraffic

@@ -1,6 +1,6 @@
 #pragma once
-// The root of a level's world: where traffic lights, regions and the derby arena are found, and what tells props that
-// time has passed. What the player's car does to them is told through EnvironmentEvents.
+// The root of a level's world. It knows the traffic lights, the regions and the derby arena, and wakes the props that
+// stand up again. EnvironmentEvents reports what the player's car does to props.
 #include "engine/physics/rigid_body.h"
 #include "level/level_manager.h"
 #include "level/world/traffic_lights.h"

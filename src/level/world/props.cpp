@@ -19,7 +19,7 @@ DESCRIBE(DestructibleProp) {
   FIELDS(Depends, m_Mass, m_Interpolation, m_UseExplosionForceWithCollision, m_ExplosionForce, m_ExplosionRadius);
 }
 
-// ---- What tells of the player's hits
+// ---- Props that report the player's hits
 
 Environment* BaseProp::Environment() {  // none where a prop stands without a level, or outlasts it
   if (!m_Environment) m_Environment = EntryPoint::Get<Gameplay::Environment::Environment>();
@@ -52,7 +52,7 @@ void BaseProp::CollisionExit(engine::Collider& other) {
   if (IsValidCollision(&other)) EnvironmentEvents::PropCollisionExit(*this, other);
 }
 
-// ---- Those that fall over
+// ---- Props that fall over
 
 void DynamicProp::OnStart() {
   BaseProp::OnStart();
@@ -66,7 +66,7 @@ void DynamicProp::OnDestroy() {
 }
 
 void DynamicProp::CollisionEnter(const engine::Collision& hit) {
-  if (IsKnockDown || !hit.OtherBody) return;  // it stands on the ground
+  if (IsKnockDown || !hit.OtherBody) return;  // the ground doesn't knock it over
   if (SendEventCollision && IsValidCollision(hit.Other)) EnvironmentEvents::PropCollisionEnter(*this, hit);
   IsKnockDown = true;
   TimeRecoveryKnockDown = engine::loop.Time.Game + m_DelayToRecoveryKnockDown;
@@ -86,7 +86,7 @@ void DynamicProp::SetInitialPositionAndRotation() {
   m_Body->Sleep();
 }
 
-// ---- Those that burst
+// ---- Props that burst
 
 void CompositePropPart::Init(CompositeProp& compositeProp) {
   _compositeProp = compositeProp;
@@ -150,7 +150,7 @@ void CompositeProp::HideParts(bool hide) {
   _isHided = hide;
 }
 
-// ---- Those that break off
+// ---- Props that break off
 
 DestructibleDependsHandler::DestructibleDependsHandler(DestructibleProp& owner) : Owner(&owner) {
   for (const DestructiblePropDepends& depends : owner.Depends) {
@@ -180,7 +180,7 @@ void DestructibleDependsHandler::Dispose() {
 void DestructibleProp::OnStart() {
   _defaultLocalPosition = Object().LocalPosition();
   _defaultLocalRotation = Object().LocalRotation();
-  // It has its body from the start and sleeps, so that a car pushes it away instead of running into a wall.
+  // The prop has a body from the start, which sleeps until a car pushes it away. Without a body it would be a wall.
   m_Body = Object().GetOrAdd<engine::RigidBody>();
   m_Body->SetMass(m_Mass);
   m_Body->Sleep();

@@ -11,19 +11,19 @@ ENUM(ForceMode, Force, Acceleration, Impulse, VelocityChange)
 
 namespace Drav::Gameplay::Environment {
 
-// Tells what the player's car does to it.
+// Reports when the player's car hits it.
 class BaseProp : public engine::Component {
   CLASS(BaseProp, engine::Component)
  public:
-  std::string PropType;  // what rules of quests call it
+  std::string PropType;  // its name in the rules of quests
   Gameplay::Environment::Environment* Environment();
   virtual void CollisionEnter(const engine::Collision& hit);
   virtual void CollisionExit(engine::Collider& other);
-  virtual bool IsValidCollision(const engine::Collider* other);  // of the player's car
+  virtual bool IsValidCollision(const engine::Collider* other);  // true for the player's car
 
  protected:
   void OnStart() override;
-  bool HasRoomAt(const engine::Vec3& place);  // no car is near, which what stands up there would shove
+  bool HasRoomAt(const engine::Vec3& place);  // false while a car is so near that the prop would push it
   engine::Ref<engine::RigidBody> m_Body;
 
  private:
@@ -33,7 +33,7 @@ class BaseProp : public engine::Component {
 class DynamicProp : public BaseProp {
   CLASS(DynamicProp, BaseProp)
  public:
-  bool SendEventCollision = false;  // also tell of the hit before the fall
+  bool SendEventCollision = false;  // also reports the hit before the prop falls
   bool IsKnockDown = false;
   double TimeRecoveryKnockDown = 0;  // game time at which it stands up again
   double TimeWhenRecovered = 0;
@@ -94,7 +94,7 @@ class CompositeProp : public DynamicProp {
   void OnStart() override;
 
  private:
-  std::vector<engine::Ref<CompositePropPart>> _parts;  // left out: all below
+  std::vector<engine::Ref<CompositePropPart>> _parts;  // by default all parts below it
   float _minVelocityForFractured = 5;                  // metres a second
   float _multiplierRecoveryVehicleVelocity = 0.8f;     // share of its speed that the car keeps
   float _delayToHideParts = 10, _delayToRecoveryParts = 30;
@@ -114,7 +114,7 @@ struct DestructiblePropDepends {
   engine::Ref<DestructibleProp> Prop;
 };
 
-// Falls when what it depends on has fallen.
+// Makes a prop fall when the props that carry it have fallen.
 class DestructibleDependsHandler {
  public:
   explicit DestructibleDependsHandler(DestructibleProp& owner);

@@ -26,7 +26,7 @@ engine::SceneObject& Box(const char* name, Vec3 place, Vec3 size) {
 
 }  // namespace
 
-TEST_CASE("what was knocked over stands up again after a while") {
+TEST_CASE("a prop that was knocked over stands up again after a while") {
   Box("ground", {0, -0.5f, 0}, {100, 1, 100});
   auto& root = world.Create("root");
   root.Add<Drav::EntryPoint>();
@@ -50,7 +50,7 @@ TEST_CASE("what was knocked over stands up again after a while") {
   world.Quit();
 }
 
-TEST_CASE("what hangs on others falls with them") {
+TEST_CASE("a prop falls with those that carry it") {
   auto add = [](std::vector<DestructiblePropDepends> depends) -> DestructibleProp& {
     return world.Create("prop").Add<DestructibleProp>(
         [&](DestructibleProp& prop) { prop.Depends = std::move(depends); });
@@ -91,7 +91,7 @@ TEST_CASE("a label keeps its size on the screen when the camera comes close") {
   CHECK(scaleFrom(3) == doctest::Approx(0.5));
   CHECK(scaleFrom(40) == doctest::Approx(2));
 
-  billboard.InFront = 5;  // before the posts of its station, in the same spot and as large
+  billboard.InFront = 5;  // in front of its station's posts, but in the same spot of the picture and as large
   for (int frame = 0; frame < 2; ++frame) CHECK(scaleFrom(40) == doctest::Approx(2 * 35 / 40.f));
   CHECK(sign.Position().x == doctest::Approx(5));
   CHECK(scaleFrom(3) == doctest::Approx(0.25));

@@ -9,8 +9,8 @@ namespace Drav::Gameplay::Environment::Regions {
 class Region : public engine::Component {
   CLASS(Region, engine::Component)
  public:
-  engine::Term TermName;  // of its name; also what it is remembered by
-  uint8_t Priority = 0;   // the higher one holds where regions overlap
+  engine::Term TermName;  // the region's name; saves remember the region by it
+  uint8_t Priority = 0;   // the highest one counts where regions overlap
   bool Contains(const engine::Vec3& worldPosition, bool ignoreY) const;
 
  private:
@@ -48,7 +48,7 @@ class RegionManager : public engine::Component {
  private:
   engine::Task<void> InitializeAsync();
   void CheckVisit();
-  std::vector<engine::Ref<Region>> m_Regions;  // left out: all below
+  std::vector<engine::Ref<Region>> m_Regions;  // by default all regions below it
   Data m_VisitedRegions;
   Drav::Data::SavedDocument<Data> m_Document{SAVE_KEY, "Environment Region Saves"};
   bool m_Inited = false;

@@ -108,10 +108,10 @@ void BaseAi::Step() {
   if (Instructions[size_t(CurrentIndexInstruction)].IsComplete) MoveNext();
 }
 
-// The clock tells whole seconds, and each machine hears them a bit earlier or later. So it counts for itself, and
-// hurries or waits when it is a second off.
+// The server's clock tells whole seconds, which reach each client a bit earlier or later. So each client counts the
+// time by itself, and hurries or waits when it is a second off.
 void BaseAi::FollowClock() {
-  constexpr double most = 5;  // seconds that it makes up for on its way
+  constexpr double most = 5;  // seconds; if it is further off, it begins the script anew
   const double clock = double(ServerClock::Timestamp()) + 0.5, step = engine::loop.Time.FixedStep;
   auto startOf = [this](double time) { return std::floor(time / RoundInRoom) * RoundInRoom; };
   const bool jumps = std::abs(clock - m_Now) > most;

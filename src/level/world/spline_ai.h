@@ -60,7 +60,7 @@ class BaseAi : public engine::Component, public Nox::StateMachine::IStateMachine
   void Step();
   void FollowClock();
   bool m_Initialized = false;
-  double m_Now = 0;  // the server's time that it has come to, in a room
+  double m_Now = 0;  // in a room, the server's time that the script has reached
 };
 
 }  // namespace Drav::Gameplay::Environment::SplineTraffic::Ai

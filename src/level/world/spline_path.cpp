@@ -10,7 +10,7 @@ using engine::Vec3;
 
 DESCRIBE(SplineContainer) { FIELDS(Points, Closed); }
 DESCRIBE(SplinePath) {
-  d.Order(60);  // after those who make curves
+  d.Order(60);  // after the components that make curves
   FIELDS(m_CachePrecision);
   FIELD(splineContainer).Optional();
 }
@@ -40,11 +40,11 @@ SplinePathCache::SplinePathCache(const SplineContainer* container, float cachePr
 }
 
 float SplinePathCache::Scaled(float t) const {
-  if (!(t <= 1)) t = 1;  // also what is no number
+  if (!(t <= 1)) t = 1;  // also for NaN
   return std::min(std::max(t, 0.f) * m_InversePrecision, float(m_PositionCache.size() - 1));
 }
 const engine::Pose& SplinePathCache::EvaluatePose(float t) const {
-  return m_PositionCache[size_t(std::nearbyint(Scaled(t)))];  // halves to the even neighbour
+  return m_PositionCache[size_t(std::nearbyint(Scaled(t)))];  // a half goes to the even sample
 }
 Vec3 SplinePathCache::EvaluatePositionInterpolated(float t) const {
   float s = Scaled(t);

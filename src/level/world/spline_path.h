@@ -1,6 +1,6 @@
 #pragma once
-// Curves that vehicles follow. A path samples its curve once, when it is created; whoever moves along it afterwards
-// reads poses from that table by t, from 0 at the start to 1 at the end.
+// Curves that vehicles follow. A path samples its curve once, when it is created. Vehicles then read poses from that
+// table by t, from 0 at the start to 1 at the end.
 #include "engine/math/curve.h"
 #include "engine/math/spline.h"
 #include "engine/scene/scene.h"
@@ -45,11 +45,11 @@ class SplinePath : public engine::Component {
 
  private:
   float m_CachePrecision = 0.005f;
-  engine::Ref<SplineContainer> splineContainer;  // left out: the object's own
+  engine::Ref<SplineContainer> splineContainer;  // by default the object's own
   std::unique_ptr<SplinePathCache> m_SplinePathCache;
 };
 
-// For whoever draws curves with objects in a scene.
+// Helps to draw curves with the objects of a scene.
 // Ready, but no scene has it yet.
 class SplineTools : public engine::Component {
   CLASS(SplineTools, engine::Component)

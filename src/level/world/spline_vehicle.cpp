@@ -46,7 +46,8 @@ float DrivingState::CalculateMaxSpeed(float duration, float maxSpeed, float leng
   return (easingMode == EasingMode::None ? 1.f : 2.f) * length / duration;
 }
 
-static float WithoutEasing(EasingMode mode, float progress) {  // the share of the time after which it is reached
+// The share of the time after which an eased animation reaches this progress.
+static float WithoutEasing(EasingMode mode, float progress) {
   switch (mode) {
     case EasingMode::EaseInOut: return progress <= 0.5f ? std::sqrt(progress / 2) : 1 - std::sqrt((1 - progress) / 2);
     case EasingMode::EaseOut: return 1 - std::sqrt(1 - progress);
@@ -164,7 +165,7 @@ void RigibodySplineVehicle::OnPhysicsStep() {
   if (!IsLed) Advance();
 }
 
-// ---- What hangs on it
+// ---- Trailers and wheels
 
 void RigibodySplineTrailers::OnEnable() {
   m_FromVehicle += m_Vehicle->OnPathChanged.Add(this, [this](SplinePath& path, float startedProgress) {

@@ -1,6 +1,6 @@
 #pragma once
-// Trains and other vehicles that move along a path without a driver: a progress from 0 to 1 that advances as an
-// animation does, with loops and easing, as fast and in the direction that somebody asks for.
+// Trains and other vehicles that move along a path without a driver. Their progress from 0 to 1 advances like an
+// animation, with loops and easing. Others set their speed and direction.
 #include "engine/physics/rigid_body.h"
 #include "foundation/state_machine.h"
 #include "level/culling.h"
@@ -19,7 +19,7 @@ struct SplineVehicleData {
   CLASS(SplineVehicleData, void)
  public:
   float Lenght = 8, WheelBaseLength = 5;  // metres
-  float BodyCenterOffset = 0.5f;          // between the front and the rear wheels
+  float BodyCenterOffset = 0.5f;          // 0 at the front wheels, 1 at the rear ones
   engine::Pose GetPose(const SplinePath& container, float progress, float length, bool culled) const;
 };
 
@@ -45,7 +45,7 @@ class RigibodySplineVehicle : public engine::Component, public Nox::StateMachine
   engine::Ref<SplinePath> CurrentPath;
   float PathLength = 0, PathProgress = 0;
   bool IsCulled = false;
-  bool IsLed = false;            // whoever leads it also calls Advance
+  bool IsLed = false;            // a script leads it, and calls Advance itself
   float TargetAcceleration = 0;  // share of the speed; negative: backwards
   float MaxSpeed = 10;           // metres a second
   float StartedOFfsetProgress = 0;
@@ -57,7 +57,7 @@ class RigibodySplineVehicle : public engine::Component, public Nox::StateMachine
 
   void Initialize();
   void SetPath(SplinePath& container, float startedProgress, float maxSpeed);  // 0: its own speed
-  void StandHere();  // it was put here, and pushes nobody with the way that it came
+  void StandHere();  // call it after a jump, or the vehicle would push cars as if it had driven there
   void SetStartOffset(float offset) { StartedOFfsetProgress = engine::Clamp01(offset); }
   void SetProgress(SplinePath& container, float progress);
   void Move(float targetProgress) { TargetAcceleration = targetProgress; }
@@ -89,7 +89,7 @@ class RigibodySplineTrailers : public engine::Component {
  private:
   engine::Ref<RigibodySplineVehicle> m_Vehicle;
   std::vector<engine::Ref<RigibodySplineVehicle>> m_Trailer;
-  float m_D = 1;  // share of the head's length that the first one keeps behind
+  float m_D = 1;  // the distance to the first trailer, as a share of the head's length
   engine::Connections m_FromVehicle;
 };
 

@@ -3,7 +3,7 @@
 
 namespace Drav {
 
-// For a car that is put on a street, where another may just come along.
+// For tests that put a car on a street, where the traffic might run into it.
 inline void StopTraffic() {
   auto& traffic = *engine::world.FindFirst<Gameplay::Environment::TrafficManager>();
   traffic.SetEnabled(false);

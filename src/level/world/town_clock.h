@@ -1,5 +1,5 @@
 #pragma once
-// The clock of the tower: its hands stand still until somebody sets it going, and show the player's time from then on.
+// The clock of the tower. Its hands stand still until it is started, and then show the player's time.
 #include "engine/scene/scene.h"
 
 namespace Drav::Gameplay::Environment {

@@ -14,7 +14,7 @@ DESCRIBE(TownProps) {
 }
 
 DESCRIBE(OnTownGround) {
-  d.Order(5);  // after the town, and before anybody starts and looks where he stands
+  d.Order(5);  // after the town, and before other components start and read their place
 }
 
 void OnTownGround::OnCreate() {
@@ -23,7 +23,7 @@ void OnTownGround::OnCreate() {
   Object().SetPosition({place.x, town->Height(place), place.z});
 }
 
-// The meshes of the parked cars. The town stands before us in the scene, and so is prepared already.
+// Makes the meshes of the parked cars. The town comes first in the scene, so it is prepared already.
 float TownProps::PrepareSome() {
   const engine::Ref town = Object().Root().GetInChildren<engine::Town>();
   if (m_Prepared == town->Layout().Things.size()) return 1;

@@ -1,6 +1,6 @@
 #pragma once
-// Brings to life what stands in the town's streets: for each thing of a kind, the template that content names for it.
-// The town leaves these things to us when its `loose` names them.
+// Places the things in the town's streets that cars can knock over. Content names a template for each kind of thing.
+// The town itself doesn't show the kinds that its `loose` names.
 #include <map>
 
 #include "engine/scene/address.h"

@@ -77,7 +77,7 @@ struct TrafficCar {
 struct TrafficObstacle {
   engine::Vec3 At, Forward, Velocity;
   float HalfLength = 2.2f, HalfWidth = 0.95f;
-  bool IsBarrier = false;  // nobody loses patience with it, or drives around it
+  bool IsBarrier = false;  // the traffic waits for it, and never drives around it
 
   float DistanceTo(const engine::Vec3& place) const;  // from its outline; very far from another level
 };
@@ -85,7 +85,7 @@ struct TrafficObstacle {
 class Traffic {
  public:
   enum class Light { Green, Yellow, Red };
-  std::function<Light(int group)> Lights;                     // none: nobody minds them
+  std::function<Light(int group)> Lights;                     // none: there are no lights
   std::function<bool(int car, const engine::Pose&)> HasRoom;  // between houses, trees and parked cars; none: everywhere
   std::function<void(int car)> Hoot;                          // called again and again while it is blocked
   std::function<bool(int car)> Leave;                         // puts it elsewhere, unless the player sees it

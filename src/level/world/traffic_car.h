@@ -13,13 +13,13 @@ class TrafficCarBody : public engine::Component {
  public:
   // Makes a car from a recipe; cars of one recipe share their meshes.
   void Build(const std::string& recipe, const engine::Color& paint);
-  static void Prepare(const std::string& recipe);  // makes those ahead
+  static void Prepare(const std::string& recipe);  // makes the meshes ahead of time
   float Length() const;
   float WheelBase() const;
 
   void Show(const engine::Pose& pose, float speed, float seconds);
   void SetLamps(bool braking, int blinker, float time, bool headLights = false);  // blinker: -1 left, 1 right, 2 both
-  void SetSolid(bool solid);  // only near players does anybody notice
+  void SetSolid(bool solid);                                                      // needed only near the player
   bool Loose() const { return m_Loose; }
   void Loosen(const engine::Vec3& velocity);
   void LetBePushed();  // also by a weak car without a run-up, until it drives on

@@ -68,7 +68,7 @@ bool Traffic::FindAnotherWay(TrafficCar& car) {
 
 bool Traffic::TryHoot(TrafficCar& car) {
   if (Hoot) Hoot(IndexOf(car));
-  return false;  // that alone moves nobody
+  return false;  // hooting alone doesn't get the car going
 }
 
 bool Traffic::TryTurnRound(TrafficCar& car) {

@@ -37,7 +37,7 @@ class TrafficLight : public engine::Component {
   void OnCreate() override;
 
  private:
-  std::vector<MaterialData> m_RedLight, m_YellowLight, m_GreenLight;  // left out: found by their materials
+  std::vector<MaterialData> m_RedLight, m_YellowLight, m_GreenLight;  // by default found by their materials
   engine::Ref<CullingObject> m_CullingObject;
   const std::vector<MaterialData>* m_CurrentLight = nullptr;
   float m_CurrentValue = 0;
@@ -90,7 +90,7 @@ class DragTrafficLight : public engine::Component {
 
  private:
   engine::Ref<engine::MeshRenderer> m_MeshRenderer;
-  std::vector<int> m_MaterialIndexes;  // left out: the green lamps
+  std::vector<int> m_MaterialIndexes;  // by default the green lamps
   engine::Ref<CullingObject> m_CullingObject;
 };
 

@@ -44,7 +44,7 @@ void TrafficManager::Initialize() {
     const size_t count =
         engine::physics.OverlapBox({pose * Vec3{0, 1.1f, 0}, pose.Rotation},
                                    Vec3{1.6f, 1, car.Length() - 0.2f} * spared, found, {.Ignored = &car.Body()});
-    // The traffic itself minds whatever drives.
+    // The traffic keeps clear of driving cars by itself, so they don't count here.
     return std::none_of(found, found + count, [](engine::Collider* thing) {
       if (!thing->Body()) return true;
       engine::SceneObject& object = thing->Body()->Object();
@@ -116,7 +116,7 @@ void TrafficManager::OnUpdate() {
       WaitForRescue(i, seconds);
     else
       MoveCar(i, seconds);
-  // One car a frame: is it not in use, or too far away?
+  // Checks one car a frame. If it isn't in use or too far away, it gets a new place.
   m_Checked = (m_Checked + 1) % m_Drivers.size();
   const bool isFar = Distance(m_Drivers[m_Checked].Car->Object().Position(), m_Center) > m_Far + 40;
   if (isFar || m_Traffic->Cars[m_Checked].Now == Doing::Nothing) Relocate(m_Checked, false);
@@ -159,7 +159,7 @@ void TrafficManager::Honk(Driver& driver) {
   driver.Horn->Play();
 }
 
-// Only of cars close by: the sound card has few voices.
+// Plays the engines of near cars only, because the sound card has few voices.
 void TrafficManager::HearEngine(Driver& driver, float speed) {
   constexpr float heard = 35;
   bool near = LengthSquared(driver.Car->Object().Position() - m_Center) < heard * heard;

@@ -34,7 +34,7 @@ void Trailer::OnUpdate() {
   const Prompt* prompt = PromptFor(car);
   for (const auto& other : {m_Take, m_Leave})
     if (other != prompt && prompts->Offers(*other)) prompts->EndInteraction();
-  // The prompt of this place comes first.
+  // The trailer's prompt gives way to the prompt of a place, such as a garage.
   if (prompt) prompts->StartInteraction(*prompt, true, [&car](bool) { car.TryConnectDisconnectTrailer(); }, true);
 }
 

@@ -1,6 +1,7 @@
 #pragma once
-// A trailer that stands somewhere in the town. Who backs up to it is asked whether he takes it along, and wherever he
-// stops, whether he leaves it; its lamps are those of his car. Like traffic, it is only there where one plays alone.
+// A trailer that stands somewhere in the town. A player who backs up to it is asked whether he takes it along, and
+// whenever he stops, whether he leaves it. Its lamps follow those of his car. Like the traffic, it is only there when
+// he plays alone.
 #include "engine/scene/scene.h"
 #include "level/interaction.h"
 

@@ -33,7 +33,7 @@ class OutOfWorldBoundsTrigger : public engine::Component {
 
 namespace Triggers {
 
-// Remembers the one thing of its kind that drove in.
+// Remembers the object that drove in, one at a time.
 class BaseComponentTriggerCore : public engine::Component {
  protected:
   void OnStart() override;

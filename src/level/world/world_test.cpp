@@ -195,7 +195,7 @@ TEST_CASE("a driver passes what stands in his way, turns round where he can't, a
   }
 }
 
-TEST_CASE("who was hit drives back into a lane, and stops for whoever comes into his way meanwhile") {
+TEST_CASE("a car that was hit drives back into a lane, and stops when another one comes into its way") {
   Streets streets;
   const Navigation::Lane& lane = streets.Roads.Lanes()[size_t(streets.LaneNear({353, 0, 250}))];
   const engine::Quat across = engine::Quat::Look(lane.Direction(60)) * engine::Quat::Euler(0, 70, 0);
