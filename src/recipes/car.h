@@ -12,7 +12,7 @@
 //                 when another spoiler is mounted; tubes whose names begin with "exhaust" blow from their ends
 //   stretch       metres that a variant is longer, wider or higher than its base, with round arches: `nose`, `middle`
 //                 (wheelbase), `tail`, `wide` (each side), `deep` (flanks), `tall` (cabin), `lift` (above its wheels)
-//   engine        z of the engine; else it lies over the front axle
+//   engine        z of the engine; by default it lies over the front axle
 //   colors        of materials other than the paint, such as "second" or "rim"
 //   eyes          where the driver looks from, for cars without a windscreen; `hub`: the middle of the steering wheel
 // When a car's wheels are larger or smaller than its arches, `fit` in `wheels` is the radius that the arches are cut
