@@ -22,7 +22,7 @@ start() {
   done
 }
 
-# was_killed PROGRAM: of one that runs no more, whether it was killed or has crashed; else it has ended by itself.
+# was_killed PROGRAM: whether a program that has ended was killed or has crashed, rather than ended by itself
 was_killed() {
   wait "$1"
   [ $? -gt 128 ]

@@ -31,7 +31,7 @@ using Drav::VehicleManagment::Vehicle;
 namespace {
 
 struct Wishes {
-  std::vector<std::string> Words;  // what is left of them: the cars' names
+  std::vector<std::string> Words;  // in the end only the names of cars are left
   bool Take(const char* word) { return std::erase(Words, word) > 0; }
   int Number(std::string_view word) {
     auto found = std::ranges::find_if(Words, [&](const std::string& w) { return w.starts_with(word); });
@@ -79,7 +79,7 @@ void SetStage(const std::string& light) {
   renderer.Quality = RenderQuality::Level(3);
 }
 
-// A start number on both doors, and some more.
+// Puts a start number on both doors, and a few more stickers.
 void Stick(Vehicle& car) {
   auto stick = [](int id, float u, float v, float scale, uint8_t r, uint8_t g, uint8_t b) {
     return Kelto::LiveryCreatorSystem::DecalData{
@@ -93,7 +93,7 @@ void Stick(Vehicle& car) {
       false);
 }
 
-// As if their locks had broken. Each turns about its front edge.
+// Opens the doors, as if their locks had broken. Each turns about its front edge.
 void OpenDoors(Vehicle& car) {
   for (MeshRenderer* panel : car.Object().GetInChildren<CarModel>()->Panels()) {
     const Bounds door = panel->Mesh()->Bounds();
@@ -106,7 +106,7 @@ void OpenDoors(Vehicle& car) {
   }
 }
 
-// Each car wears the next of the looks that were asked for.
+// Shows a car with the tuning that was asked for. Each car gets the next look in the row.
 Vehicle& Show(const Wishes& wishes, int number, const Pose& pose) {
   const std::string& name = wishes.Words[size_t(number)];
   Vehicle* car = content.New<Vehicle>("vehicles/" + name);
@@ -131,7 +131,7 @@ Vehicle& Show(const Wishes& wishes, int number, const Pose& pose) {
   if (wishes.Warn) car->Lights->WarnOn(true);
   if (wishes.Police) car->Lights->PoliceFlashingLightsOn();
   if (wishes.Reverse) {
-    car->CarController->IsLocalVehicle = false;  // else its gearbox goes back to neutral
+    car->CarController->IsLocalVehicle = false;  // or its gearbox would go back to neutral
     car->CarController->SetCurrentGear(-1);
   }
   car->CarController->ParkingBrake = wishes.Stop;

@@ -43,7 +43,7 @@ size_t Report(const std::vector<Problem>& problems) {
   return problems.size();
 }
 
-// Bones that an animation moves, and that its figure lacks.
+// Counts bones that an animation moves but its figure lacks.
 size_t CountLostBones(bool tells) {
   size_t lost = 0;
   for (const ui::SkeletonData* figure : content.FindAll<ui::SkeletonData>())
@@ -56,7 +56,7 @@ size_t CountLostBones(bool tells) {
   return lost;
 }
 
-// Whether there is anything that code may mean by this name.
+// Whether content has anything that code may mean by this name.
 bool IsInContent(const std::string& name, const std::string& folder) {
   return content.Has(name) || !content.AddressesOf(name).empty() || audioClips.Find(name) || ui::FindPicture(name) ||
          ui::theme.Gradients.Find(name) >= 0 ||
@@ -86,8 +86,8 @@ size_t CountMissing(const std::vector<ContentFile>& files, const std::string& fo
   return missing.size();
 }
 
-// Names of members are what a typo would break: fields, templates, classes, states; and the addresses of what they
-// hold. Parts and short names that nobody uses are free.
+// Finds the letters of names that a typo would break: fields, templates, classes, states, and the addresses in their
+// values.
 std::vector<size_t> LettersOfNames(const std::string& text) {
   std::vector<size_t> letters;
   for (size_t i = 0; i < text.size(); ++i) {
@@ -97,15 +97,16 @@ std::vector<size_t> LettersOfNames(const std::string& text) {
       size_t end = text.find('"', i + 1);
       while (end != text.npos && text[end - 1] == '\\') end = text.find('"', end + 1);
       if (end == text.npos) break;
-      // Inside these tables keys are words of other files.
+      // The keys of these tables are names that other files use.
       std::string_view name(&text[i + 1], end - i - 1);
       if (name == "takes" || name == "templates") end = text.find('}', end);
-      if (name == "animations") {  // the first one's name is known to code
+      if (name == "animations") {  // code knows the name of the first one
         i = text.find('"', text.find('"', end + 1) + 1);
         continue;
       }
       const bool isKey = text.compare(end, 2, "\":") == 0;
-      const bool isPicture = std::string_view(text).substr(0, i).ends_with("refIconButton\": ");  // of the same name
+      // A picture may have the same name as an address.
+      const bool isPicture = std::string_view(text).substr(0, i).ends_with("refIconButton\": ");
       if (isKey || (name.find('/') != name.npos && content.Has(name) && !isPicture))
         for (size_t k = i + 1; k < end && text[k] != ' '; ++k)
           if (std::isalpha(uint8_t(text[k]))) letters.push_back(k);

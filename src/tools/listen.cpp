@@ -1,5 +1,5 @@
 // listen [BEGINNING OF NAMES] [--out FOLDER]: makes sounds from the recipes, prints what can be measured of them, and
-// writes WAV files and one picture of all spectrograms. For whoever writes recipes.
+// writes WAV files and one picture of all spectrograms. It helps to write such recipes.
 #include <fmt/core.h>
 
 #include <algorithm>

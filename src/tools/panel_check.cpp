@@ -49,7 +49,7 @@ std::vector<std::string> PanelAddresses(std::string_view beginning) {
   return addresses;
 }
 
-// Only how it looks is wanted: game components, which would look for their level or their server, are taken out.
+// Takes out game components, which would look for their level or their server. The check only needs how a panel looks.
 void KeepLooks(SceneObject& object) {
   for (Component* component : std::vector(object.Components())) {
     bool looks = dynamic_cast<ui::Graphic*>(component) || dynamic_cast<ui::Selectable*>(component) ||
@@ -178,7 +178,7 @@ int CheckPanel(const std::string& address, Pictures pictures, Sheets& sheets) {
       faults += Report(address + kind, ui::FindControlFaults(stage.Root(), screen.Phone));
       std::string name = address + kind;
       std::ranges::replace(name, '/', '-');
-      if (TakePicture(stage, pictures, name) && panel->GetInChildren<ui::CanvasGroup>())  // not parts
+      if (TakePicture(stage, pictures, name) && panel->GetInChildren<ui::CanvasGroup>())  // not for parts
         sheets.Add(kind, LoadImage("build/pictures/panels/" + name + ".png"));
     }
   return faults;
@@ -236,7 +236,7 @@ int CheckHud(const Moment& moment, const ui::TestScreen& screen, const char* lan
   part({"drawer"}).SetActive(inRoom);
   part({"questHUDInfo", "plate"}).SetActive(!carries);
   part({"questHUDInfo", "statusRoom"}).SetActive(carries);
-  // A wreck takes no prompts, and nobody tunes the radio in it. The points of a drift give way to a prompt.
+  // A wrecked car shows no prompts and no radio. A prompt takes the place of the drift points.
   part({"driftScorePanel"}).SetActive(!inRoom);
   part({"wreck"}).SetActive(!inRoom);
   overturned->FindChild("prompt")->SetActive(!inRoom);
@@ -313,7 +313,7 @@ int CheckUnasked(const char* language) {
         SceneObject* pedal = touch->FindChild(name);
         if (!pedal) continue;
         ui::Box place = pedal->Get<ui::RectTransform>()->OnCanvas();
-        if (std::string_view(name) == "steer") place = place.Grown(-0.15f * place.Width());  // it is round
+        if (std::string_view(name) == "steer") place = place.Grown(-0.15f * place.Width());  // the wheel is round
         for (auto* button : shown->GetAllInChildren<ui::Button>(false)) {
           const ui::Box box = button->Get<ui::RectTransform>()->OnCanvas();
           if (box.Left < place.Right && place.Left < box.Right && box.Top < place.Bottom && place.Top < box.Bottom)
@@ -327,7 +327,7 @@ int CheckUnasked(const char* language) {
 }
 
 int CheckHuds(Pictures pictures) {
-  // A pixel here is one of a web page, which is what thumbs are measured in.
+  // These are pixels of a web page, since thumbs are measured in those.
   const ui::TestScreen screens[] = {{667, 375, true, {}, "-667"},
                                     {844, 390, true, {47, 0, 47, 21}, "-844"},
                                     {915, 412, true, {}, "-915"},
@@ -370,7 +370,7 @@ int CheckStates(const std::string& beginning, Pictures pictures) {
         ui::Stage stage(screen, language);
         SceneObject& root = stage.Root().Object();
         for (const char* address : state.Panels)
-          world.Destroy(Show(stage, address)->Get<ui::CanvasGroup>());  // pages of their own may lie on each other
+          world.Destroy(Show(stage, address)->Get<ui::CanvasGroup>());  // or each would be a page that may cover others
         for (const char* name : state.Shown) root.FindChild(name)->SetActive(true);
         for (const char* name : state.Hidden) root.FindChild(name)->SetActive(false);
         stage.Wait(0.05f);

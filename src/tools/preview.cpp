@@ -68,7 +68,7 @@ void MakeLight(const std::string& name) {  // day, evening, night, garage
   content.New("world/" + name);
 }
 
-Image Take(int width, int height) {                  // twice as fine, then halved: what a sharp screen shows
+Image Take(int width, int height) {                  // draws twice as large and halves the picture, like a sharp screen
   if (const char* level = std::getenv("QUALITY")) {  // as players without a graphics card see it
     renderer.Quality = RenderQuality::Level(std::atoi(level), true);
     display.Resize(width, height);

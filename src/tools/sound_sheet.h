@@ -6,7 +6,7 @@
 
 #include "engine/audio/synthesis.h"
 
-std::vector<double> Spectrum(std::span<const float> samples, size_t size);  // strengths up to half the rate
+std::vector<double> Spectrum(std::span<const float> samples, size_t size);  // from 0 to half the sample rate
 void WriteWav(const std::string& path, const engine::Sound& sound);
 void SaveSheet(const std::string& path, const std::vector<std::pair<std::string, engine::Samples>>& sounds,
                int across = 6, int width = 250);

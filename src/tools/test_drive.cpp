@@ -1,5 +1,5 @@
 // test_drive [ENGINE] [CAR] [PHYSICS] [--out FILE.wav]: drives a car for half a minute and records what its driver
-// hears, with a spectrogram beside it. For whoever tunes what cars sound like.
+// hears, with a spectrogram beside it. It helps to tune the sounds of cars.
 #include <fmt/core.h>
 
 #include <cmath>

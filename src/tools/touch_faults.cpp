@@ -56,14 +56,14 @@ bool IsSeen(Canvas& canvas, const SceneObject& control) {
   return std::ranges::all_of(points, [&](Vec2 point) { return canvas.Covers(point, control); });
 }
 
-struct Piece {  // something that is seen, and the outermost such thing that it belongs to
+struct Piece {  // something visible, and the outermost visible thing around it
   SceneObject *Object, *Whole;
 };
 void CollectPieces(SceneObject& object, SceneObject* whole, std::vector<Piece>& pieces) {
   auto* plate = object.Get<Plate>();
   auto* text = object.Get<Text>();
   bool seen = (plate && plate->Hit({})) || (text && !text->Shown().empty()) || object.Get<Image>();
-  if (whole && object.Get<RectTransform>()->Turn() != 0) return;  // a dial: the box around it is larger than it
+  if (whole && object.Get<RectTransform>()->Turn() != 0) return;  // a dial, whose box is larger than the dial
   if (seen && !whole) whole = &object;
   if (seen) pieces.push_back({&object, whole});
   if (object.Get<Mask>()) return;
@@ -71,12 +71,12 @@ void CollectPieces(SceneObject& object, SceneObject* whole, std::vector<Piece>& 
     if (child->ActiveSelf() && child->Get<RectTransform>()) CollectPieces(*child, whole, pieces);
 }
 
-// From the horizon down to the car, and as wide as three lanes beside it.
+// Where the screen shows the road: from the horizon down to the car, and as wide as three lanes beside it.
 Box Road(Canvas& canvas) {
   Vec2 size = canvas.Size();
   return {size.x / 2 - 126, size.y * 0.33f, size.x / 2 + 126, size.y - 120};
 }
-// Where the camera behind the player's car shows it: from its roof to its boot, and to its bumper while it stands.
+// Where the screen shows the player's car: from its roof to its boot, and to its bumper while it stands.
 Box Car(Canvas& canvas, bool stands) {
   Vec2 size = canvas.Size();
   return {size.x / 2 - size.y * 0.16f, size.y * 0.49f, size.x / 2 + size.y * 0.16f, size.y * (stands ? 0.72f : 0.66f)};

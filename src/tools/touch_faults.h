@@ -12,17 +12,17 @@ namespace engine::ui {
 // it still hits it.
 std::vector<std::string> FindControlFaults(Canvas& canvas, bool forFingers);
 
-// Texts over which a later part of their panel lies.
+// Finds texts that a later part of their panel covers.
 std::vector<std::string> FindHiddenTexts(Canvas& canvas);
 
 struct HudParts {
-  std::vector<SceneObject*> Passing;  // there for moments: these may stand on the road
-  std::vector<SceneObject*> OverCar;  // opened by the player, or seen while his car can't drive: these may hide it
-  std::vector<SceneObject*> Movable;  // what the editor of the layout moves, for fingers
-  std::vector<Box> Blocked;           // where that editor keeps them off
+  std::vector<SceneObject*> Passing;  // shown for moments, so they may cover the road
+  std::vector<SceneObject*> OverCar;  // opened by the player, or shown while his car can't drive, so they may cover it
+  std::vector<SceneObject*> Movable;  // touch controls that the player can move
+  std::vector<Box> Blocked;           // where he can't put them
 };
-// Finds the faults of all that is seen together while driving: road and car must be free. Where fingers play, nothing
-// may lie on anything either, and each control must be large enough by itself.
+// Finds the faults of all that the player sees while he drives: nothing may cover the road or his car. On a touch
+// screen nothing may cover anything else either, and each control must be large enough by itself.
 std::vector<std::string> FindHudFaults(Canvas& canvas, const HudParts& parts);
 
 }  // namespace engine::ui

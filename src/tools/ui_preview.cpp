@@ -32,7 +32,7 @@ int main(int count, char** arguments) {
     scene.Add<ui::RectTransform>().SetPlace({ui::Place::Fill, ui::Place::Fill});
     scene.Add<ui::Image>().ShowCovering(ui::AddPicture("scene", LoadImage(behind)));
   }
-  world.Create("gangs").Add<Drav::Clans::ClanManager>();  // their windows count on it
+  world.Create("gangs").Add<Drav::Clans::ClanManager>();  // their windows need it
   SceneObject* panel = stage.New(arguments[1]);
   if (!panel) return 1;
   panel->SetActive(true);
