@@ -19,8 +19,9 @@ bool BanList::Refresh(double now) {
   std::ifstream file(m_File);
   if (!missing && !file) {
     if (!std::exchange(m_IsUnreadable, true))
-      engine::LogError("{} can't be read by this server's user. Until it can, it keeps out as many as before: {}",
-                       m_File.string(), m_Entries.size());
+      engine::LogError(
+          "This server's user can't read {}. Until it can, the players and addresses from before stay banned: {}",
+          m_File.string(), m_Entries.size());
     return false;
   }
   m_IsUnreadable = false;
@@ -33,7 +34,7 @@ bool BanList::Refresh(double now) {
   }
   if (entries == m_Entries) return false;
   m_Entries = std::move(entries);
-  engine::LogInfo("Players and addresses that {} keeps out: {}", m_File.string(), m_Entries.size());
+  engine::LogInfo("Players and addresses that {} bans: {}", m_File.string(), m_Entries.size());
   return true;
 }
 

@@ -37,7 +37,7 @@ std::vector<engine::Pattern> CleanSpeakFilter::GetBadWordPatterns() {
       if (pattern.Valid())
         patterns.push_back(pattern);
       else
-        engine::LogError("{}: no expression: {}", file, word);
+        engine::LogError("{}: not a regular expression: {}", file, word);
     }
   }
   return patterns;
@@ -73,7 +73,7 @@ std::string CleanSpeakFilter::FilterBadWords(const std::string& inputText, const
   if (!Prepare(inputText, text)) return inputText;
   for (const engine::Pattern& pattern : BadWordPatterns) {
     std::vector<engine::Pattern::Match> matches = pattern.Find(text);
-    for (auto match = matches.rbegin(); match != matches.rend(); ++match) {  // from behind, as lengths may change
+    for (auto match = matches.rbegin(); match != matches.rend(); ++match) {  // from the end, since lengths may change
       std::string mask;
       size_t length = match->End - match->Begin;
       for (size_t i = engine::UnitCount(std::string_view(text).substr(match->Begin, length)); i > 0; --i)
