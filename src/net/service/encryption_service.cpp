@@ -18,7 +18,7 @@ using Kelto::Utils::XXTEA;
 std::string XXTEAEncryptionService::Encrypt(std::string_view data) const { return XXTEA::Encrypt(data, m_Key); }
 
 std::string XXTEAEncryptionService::Decrypt(std::string_view data) const {
-  static std::atomic<bool> s_IsLogged;  // a game with another key asks again in each frame
+  static std::atomic<bool> s_IsLogged;  // a game with another key asks again in each frame, but logs the fault once
   try {
     std::string text = XXTEA::Decrypt(data, m_Key);
     s_IsLogged = false;
@@ -39,7 +39,8 @@ std::string FindServiceKey(const std::string& folder) {
   if (engine::options.Given("service-key")) return engine::options.Text("service-key");
   std::string path = folder + "/service.key", key;
   if (engine::ReadFile(path, key) == engine::FileState::Missing) {
-    // Client and server may start together: the first one's key holds, and nobody sees half of it.
+    // The client and the server may start together. Then the first one's key counts, and the other one never reads half
+    // of it.
     std::string fresh = path + "." + std::to_string(getpid());
     if (engine::WriteFile(fresh, engine::AccountKey::Generate().Id())) {
       link(fresh.c_str(), path.c_str());

@@ -14,7 +14,7 @@
 namespace Drav {
 
 LogLimit::LogLimit(Writer write) : m_Write(std::move(write)) {
-  Multiplayer::Common::NetworkLogger::TellsTime = false;  // each line has it
+  Multiplayer::Common::NetworkLogger::TellsTime = false;  // each line begins with it anyway
 }
 
 void LogLimit::WriteToStandardError(std::string_view line) {

@@ -1,6 +1,6 @@
 #pragma once
-// While it lives, a server's log takes only so many lines of one kind, and none that is long or breaks in two: what
-// strangers provoke can neither fill the disk, nor hide or forge other lines. It says how many it has left out.
+// Limits a server's log while it exists: only so many lines of one kind, and none that is long or has a line break. So
+// strangers can't fill the disk, and can't hide or forge other lines. The log says how many lines were left out.
 #include <map>
 
 #include "engine/core/log.h"

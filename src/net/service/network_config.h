@@ -17,10 +17,10 @@ class NetwotkConfig : public engine::Asset {
   // With these, a server uses the names of a release. The game plays in the region that the settings name; without one,
   // in the listed regions; without those, on this machine.
   static NetwotkConfig& Current();
-  void ReadSettings();                                          // anew
-  void OfferRegions(std::vector<ConnectionRegionData> listed);  // those of the remote settings; an asset has its own
+  void ReadSettings();                                          // reads the program's settings again
+  void OfferRegions(std::vector<ConnectionRegionData> listed);  // from the remote settings; an asset lists its own
   static inline bool IsServer = false;                          // this process is the game server
-  static inline ConnectionRegionData ChosenRegion;  // told by the RegionConnector; not valid until one has answered
+  static inline ConnectionRegionData ChosenRegion;              // set once a region has answered; not valid before
 
   // A draft build, or the asset, asks for the development region.
   bool UseDevelopmentRegion() const;
@@ -81,7 +81,7 @@ class NetwotkConfig : public engine::Asset {
   std::vector<ConnectionRegionData> m_ConnectionRegionData;
 
   bool m_UseDevelopmentRegion = false, m_UseLocalHostServer = false;
-  std::string m_LocalHost = "localhost";  // or another machine of the same network; never described
+  std::string m_LocalHost = "localhost";  // or another machine of the same network; no field of the asset
   uint16_t m_DevelopmentServerPort = 7777, m_DevelopmentServiceServerPort = 7779;
   uint16_t m_DevelopmentChatEventsServerPort = 6778;
   ConnectionRegionData m_DevelopmentRegionData;

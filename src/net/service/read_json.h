@@ -22,7 +22,8 @@ inline bool HasAtMostValues(std::string_view json, size_t most) {
   return values <= most;
 }
 
-template <class T> std::string ReadJson(T& value, std::string_view text) {  // the fault; then the value is as it was
+// Returns the fault. The value stays as it was then.
+template <class T> std::string ReadJson(T& value, std::string_view text) {
   engine::Problem problem;
   std::optional<engine::JsonValue> json = engine::ParseJson(text, &problem);
   if (!json) return problem.What;

@@ -55,7 +55,7 @@ class ServiceServerClient {
 // The game server's own requests, to the chat server.
 class ServiceServer {
  public:
-  static std::vector<std::pair<std::string, std::string>> Headers();  // by which the two know each other
+  static std::vector<std::pair<std::string, std::string>> Headers();  // with the secret that both servers know
   static engine::Task<Response> GetAsync(std::string url);
   template <class T> static engine::Task<std::optional<T>> GetAsync(std::string url) {
     Response response = co_await GetAsync(std::move(url));

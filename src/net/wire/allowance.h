@@ -19,8 +19,10 @@ class Allowance {
     return true;
   }
   double Most() const { return m_Most; }
-  double FullAgain() const { return m_Since + (m_Most - m_Left) / m_PerSecond; }  // when nothing more is taken
-  void Owe(double amount, double now) { m_Left = Left(now) - amount; }            // for what has happened already
+  // The time at which it will be full, if nothing more is taken.
+  double FullAgain() const { return m_Since + (m_Most - m_Left) / m_PerSecond; }
+  // Takes the amount for what has already happened, even if too little is left.
+  void Owe(double amount, double now) { m_Left = Left(now) - amount; }
 
  private:
   double m_Most, m_PerSecond, m_Left, m_Since = 0;

@@ -44,7 +44,7 @@ template <class T> class BinaryConverter : public IBinaryTypeConverter {
   void ReadInto(BinaryReader& reader, void* value) const override { Read(reader, *static_cast<T*>(value)); }
 
  protected:
-  static constexpr size_t BoxCost = 32;  // of a value that stands beside its holder
+  static constexpr size_t BoxCost = 32;  // of a value that is stored outside its Value
 
   virtual void WriteMissing(BinaryWriter& writer) const {
     throw WireError("A missing value can't be written as " + WireTypeOf<T>().FullName());
@@ -63,7 +63,7 @@ template <class T> class PrimitiveConverter : public BinaryConverter<T> {
 };
 template <class TEnum> using EnumConverter = PrimitiveConverter<TEnum>;
 
-// Records that can be missing begin with a byte that says so, and don't agree on what it says.
+// A record that can be missing begins with a byte that says whether it is. The types disagree on what 1 means.
 enum class Presence { Always, OneMeansPresent, OneMeansMissing };
 
 // Self lists the fields in the order of the wire: `static void Fields(auto& stream, auto& record) { ... }`.

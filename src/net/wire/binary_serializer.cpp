@@ -22,7 +22,7 @@ const bool s_BuiltIn = [] {
   return true;
 }();
 
-// One stream for each thread and direction: setting one up costs more than a small packet does.
+// Each thread has one stream for each direction, because setting one up takes longer than a small packet.
 struct Deflater {
   z_stream Stream{};
   // Packets are small: a window of 4 KB and small tables take a third of the time. 16: with a gzip header.
@@ -80,8 +80,8 @@ bool ReadHeader(BinaryReader& reader) {  // answers whether the body is compress
   return reader.Read<uint8_t>() & Header::FLAG_COMPRESSED;
 }
 
-// For the types of a car's state. Comparing with each lets the processor guess on, where a table of sizes would make
-// every value wait for the one before it.
+// Skips a value of one of these types, of which a car's state consists. Comparing with each type is faster than a table
+// of sizes, because the processor can guess the result and go on.
 template <class... T> bool SkipAnyOf(BinaryReader& values) {
   const std::span<const uint8_t> rest = values.Rest();
   return ((rest.size() > sizeof(T) && rest[0] == BuiltInId<T> && values.Take(1 + sizeof(T))) || ...);

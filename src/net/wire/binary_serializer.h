@@ -34,8 +34,8 @@ class BinarySerializer {
     return values.empty() ? T{} : values.front().As<T>();
   }
 
-  // For those who know the types and read the values themselves: the body, uncompressed and checked, and how many
-  // values it holds. They begin at offset 4.
+  // Uncompresses and checks a packet's body, for callers that read the values themselves. Returns how many there are;
+  // the first one begins at offset 4.
   static size_t Unpack(std::span<const uint8_t> packet, Bytes& body, ReadBudget& budget);
 
   // Returns the memory that a receiver needs to read this value; nothing if that is more than the budget.

@@ -152,7 +152,7 @@ TEST_CASE("every type has its own bytes") {
     Value read = Again(value);
     CHECK(read.Type() == value.Type());
     if (!value.Is<Client::Rooms::Leaderboard::LeaderboardTable>())
-      CHECK(Image(read) == image);  // stamped with its reading
+      CHECK(Image(read) == image);  // a table gets a new time when it is read
   }
 
   // Arrays of records: the element's own id before each.

@@ -60,7 +60,7 @@ std::string BinaryReader::Text() {
   const uint8_t* text = Take(length);
   Spend(length);
   std::string read(reinterpret_cast<const char*>(text), length);
-  if (!engine::ValidText(read)) throw WireError("A text isn't valid UTF-8");  // nobody could read JSON with it
+  if (!engine::ValidText(read)) throw WireError("A text isn't valid UTF-8");  // nobody could read JSON with such a text
   return read;
 }
 

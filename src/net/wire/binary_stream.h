@@ -182,9 +182,9 @@ class BinaryReader {
       Read(value);
     }
   }
-  void SkipValue();  // the next one must be sound
+  void SkipValue();  // fails when the value is damaged
   std::string Text();
-  void Block(Bytes& bytes);  // as BinaryWriter::Block
+  void Block(Bytes& bytes);  // reads what BinaryWriter::Block wrote
   const uint8_t* Take(size_t size) {
     if (size > Remaining()) FailShort();
     m_At += size;

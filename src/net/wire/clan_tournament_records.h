@@ -34,7 +34,7 @@ struct ClanEntry {  // one clan's standing
 struct ClanEventData {  // the running event
   CLASS(ClanEventData, void)
   std::string UniqueEventId;
-  int32_t UniqueEventStartedHash = 0;  // drawn anew at each start
+  int32_t UniqueEventStartedHash = 0;  // a new random number at each start
   int64_t EndAt = 0;                   // Unix seconds
   std::vector<ClanEntry> Entries;      // highest score first
 

@@ -32,7 +32,7 @@ using ClientCommand = CommandRegistration<ClientCommandHandler>;
 
 class CommandHandlerProvider {
  public:
-  // None, and a warning, when nobody handles the command on that side.
+  // Returns none, and logs a warning, when that side has no handler for the command.
   static ServerCommandHandler ProvideForServer(OpCode opCode);
   static ClientCommandHandler ProvideForClient(OpCode opCode);
 };

@@ -134,7 +134,7 @@ TEST_CASE("properties merge by identity and tell their listeners") {
   player.OnPropertiesChanged.Add([&](PropertyContainer&) { ++changes; });
   PropertyContainer copy = player;
   CHECK(!player.Merge(copy, false, true));                          // the same values
-  CHECK(player.Merge(PropertyContainer({{"a", 1}}), false, true));  // an equal one, but another
+  CHECK(player.Merge(PropertyContainer({{"a", 1}}), false, true));  // an equal value, but another object
   CHECK(changes == 1);
   CHECK(player.TimestampLastModified > 0);
 

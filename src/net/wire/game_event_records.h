@@ -185,7 +185,7 @@ struct Const {
 
 class EventConfigBuilder {
  public:
-  // The remote configuration, or whatever else knows the values of these keys; answers the default for unknown ones.
+  // The remote configuration, or another source of these values. Returns the default for unknown keys.
   struct Source {
     virtual ~Source() = default;
     virtual bool Get(std::string_view key, bool defaultValue) const = 0;

@@ -27,8 +27,8 @@ class LeaderboardTable {
   EntryUpdateRule UpdateRule = EntryUpdateRule::IfDifferent;  // isn't sent: the module knows the rule of its table
 
   void Sort();                                                                     // equal scores keep their order
-  void WriteEntry(std::string_view userId, std::string_view username, int score);  // ignored by a full table
-  void Compete(std::string_view userId, std::string_view username, int score);     // a full one drops its last row
+  void WriteEntry(std::string_view userId, std::string_view username, int score);  // a full table takes no new players
+  void Compete(std::string_view userId, std::string_view username, int score);     // a full table drops its worst row
   void RemoveEntry(std::string_view userId);
   void ClearTable();
 };

@@ -18,9 +18,8 @@ struct NetworkConstants {
 
   static constexpr Text DEFAULT_LOBBY_NAME = "Default", EMPTY_LOBBY_NAME = "empty";
   static constexpr int ROOM_MIN_PLAYERS = 2, ROOM_MAX_PLAYERS = 10;
-  static constexpr int ROOM_EMPTY_LIFE_TIME_WAIT_ENTER =
-      30;                                                    // seconds that an empty room lives before its first player
-  static constexpr int ROOM_EMPTY_LIFE_TIME_WAIT_LEAVE = 3;  // and after its last
+  // Seconds that an empty room lives, before its first player and after its last one.
+  static constexpr int ROOM_EMPTY_LIFE_TIME_WAIT_ENTER = 30, ROOM_EMPTY_LIFE_TIME_WAIT_LEAVE = 3;
   static constexpr int ROOM_NAME_MIN_LENGTH = 3, ROOM_NAME_MAX_LENGTH = 20;
   static constexpr Text ROOM_NAME_PATTER = R"(^[\w!@#$%&*()_\-+ ]*$)";  // \w holds the letters of every script
 
@@ -30,7 +29,7 @@ struct NetworkConstants {
                         TRANSFER_DATA_ROOM_CREATION_TIME = "rct", TRANSFER_DATA_MUTED_PLAYERS = "mp",
                         TRANSFER_DATA_KICK_PLAYERS = "kp", SERVER_RPC_KEY = "rpc",
                         TRANSFER_DATA_TRAFFIC_LIGHT_DIRECTION = "tld",
-                        ROOM_PROPERTIES_HOST = "host";  // his user id; the server's own, like the objects
+                        ROOM_PROPERTIES_HOST = "host";  // the host's user id; only the server changes it
 
   // Player properties: who the player is, ...
   static constexpr Text PROPERTY_PLAYER_NAME = "p2", PROPERTY_PLAYER_USER_ID = "p3", PROPERTY_PLAYER_EXT_ID = "p4",
@@ -39,7 +38,7 @@ struct NetworkConstants {
   static constexpr Text TRANSFER_DATA_VEHICLE_ID = "vi", TRANSFER_DATA_SPAWN_POSITION = "sp",
                         TRANSFER_DATA_SPAWN_ROTATION = "sr";
   static constexpr Text TRANSFER_DATA_CAR[] = {TRANSFER_DATA_VEHICLE_ID, TRANSFER_DATA_SPAWN_POSITION,
-                                               TRANSFER_DATA_SPAWN_ROTATION};  // of one room only
+                                               TRANSFER_DATA_SPAWN_ROTATION};  // valid in one room only
   // ... its tuning, ...
   static constexpr Text TRANSFER_DATA_COROR_VEHICLE = "t_cv", TRANSFER_DATA_LIVERY_VEHICLE = "t_lv",
                         TRANSFER_DATA_COLOR_WINDOW_VEHICLE = "t_cw",

@@ -8,7 +8,7 @@ namespace Drav::Multiplayer::Common {
 
 using Nox::Serialization::Value;
 
-// Numbers and vectors come back repaired and by value, everything else as a reference into the list.
+// Numbers and vectors are returned repaired and by value, everything else as a reference into the list.
 template <class T>
 using ReadResult = std::conditional_t<std::is_trivially_copyable_v<T> && sizeof(T) <= 32, T, const T&>;
 
@@ -32,7 +32,7 @@ template <class T> ReadResult<T> ReadNext(const std::vector<Value>& values, int&
 
 namespace Drav::Multiplayer::Common::Rooms {
 
-// Values lie here as they travel, so that a car's state goes through without any further copies.
+// The values are kept in their wire form, so that a car's state needs no further copies.
 class NetworkStream {
  public:
   explicit NetworkStream(bool isWrite) : IsWrite(isWrite) { Clear(); }

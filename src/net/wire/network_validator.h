@@ -31,7 +31,7 @@ class NetworkValidator {
     return {SanitizeFloat(c.r), SanitizeFloat(c.g), SanitizeFloat(c.b), std::isfinite(c.a) ? c.a : 1};
   }
 
-  // Finite numbers can still be too large to reckon with.
+  // Finite numbers can still be too large to calculate with.
   static engine::Vec3 Within(const engine::Vec3& vector, float most) {
     const engine::Vec3 v = SanitizeVector3(vector);
     return {std::clamp(v.x, -most, most), std::clamp(v.y, -most, most), std::clamp(v.z, -most, most)};

@@ -11,7 +11,7 @@ using PropertyMap = Nox::Serialization::Dictionary<std::string>;
 
 class Extensions {
  public:
-  // Takes over what `add` holds under another value object than `target`; equal values that were made apart differ.
+  // Copies each value of `add` that isn't the same object as the one in `target`, even if the two are equal.
   static bool MergeStringKeys(PropertyMap& target, const PropertyMap& add, bool removeKeysNotInAddHash);
   static bool StripKeysWithNullValues(PropertyMap& map);
   static std::string ToDebugString(const PropertyMap& map);

@@ -21,8 +21,8 @@ struct RoomInfo {  // a room as lobby lists show it
 struct RoomOptions {  // what a client asks for when it creates a room
   std::string id, Name, OwnerUserId;
   int32_t MaxPlayers = 0;
-  int32_t LifeTimeWaitOnEnter = 0,
-          LifeTimeWaitOnLeave = 0;  // seconds that an empty room lives, before and after players
+  // Seconds that an empty room lives, before its first player and after its last one.
+  int32_t LifeTimeWaitOnEnter = 0, LifeTimeWaitOnLeave = 0;
   PropertyContainer CustomProperties;
   GameEvents::EventSystemSetup EventSystemSetup;
   std::vector<std::string> CustomRoomPropertiesForLobby;

@@ -32,7 +32,7 @@ class TransferReader {
   TransferReader(std::span<const uint8_t> bytes, Nox::Serialization::ReadBudget& budget)
       : m_Data(Nox::Serialization::BinarySerializer::DeserializeArray(bytes, budget)) {}
   TransferReader& SetRequest(std::span<const uint8_t> bytes) {
-    Reset();  // nobody gets the last packet in place of a damaged one
+    Reset();  // or after a damaged packet the last one could be read again
     m_Data = Nox::Serialization::BinarySerializer::DeserializeArray(bytes);
     return *this;
   }
@@ -70,7 +70,7 @@ class CommandTransfer {
   void SendCommnadsToServer(std::vector<EncodedCommand>& commands, uint32_t tick);
   void ServerSendCommandsToClient(ConnectionId connection, std::vector<EncodedCommand>& commands, uint32_t tick);
 
-  // Hands the commands of a batch on, one after another. What goes wrong with one of them ends the batch and is logged.
+  // Hands on the commands of a batch, one after another. An error in one of them is logged, and ends the batch.
   static void ReceiveIncomingCommands(std::span<const uint8_t> batch,
                                       const std::function<void(CommandMessage)>& execute);
   static void ReceiveIncomingCommands(TransferReader& batch, const std::function<void(CommandMessage)>& execute);

@@ -106,13 +106,13 @@ class Value {
     static const T missing{};
     return missing;
   }
-  template <class T> T Take() {  // as As, but moves out what nobody else holds
+  template <class T> T Take() {  // like As, but moves the content out when no copy shares it
     if (m_Boxed && Is<T>() && GetBox()->References == 1) return std::move(*const_cast<T*>(If<T>()));
     return As<T>();
   }
   const void* Held() const { return m_Boxed ? GetBox()->Content() : m_Data.data(); }
 
-  // The very same value, not merely an equal one: values are told apart as if each stood in a place of its own.
+  // True for copies of one value. Another value isn't the same, even if it is equal.
   bool IsSame(const Value& other) const {
     if (m_Type != other.m_Type || !m_Type) return m_Type == other.m_Type;
     return m_Boxed ? GetBox() == other.GetBox() : m_Stamp == other.m_Stamp;
@@ -192,7 +192,7 @@ template <class K> class Dictionary {
   auto end() const { return m_Entries.end(); }
 
  private:
-  std::vector<Entry*> ByKey() {  // equal keys in the order of their coming
+  std::vector<Entry*> ByKey() {  // equal keys in the order in which they came
     std::vector<Entry*> order;
     order.reserve(m_Entries.size());
     for (Entry& entry : m_Entries) order.push_back(&entry);
