@@ -1,7 +1,7 @@
 // node pack.mjs KIT BUILT SITE: makes the site from the compiled game in BUILT, the page and the content.
 //
-// All but index.html and the operator's files goes into a folder that is named after what it holds, so that a browser
-// never mixes two builds. Large things are compressed here and unpacked by the page (page/download.js).
+// Everything except index.html and the operator's files goes into a folder that is named after its content, so that a
+// browser never mixes two builds. Large files are compressed here, and unpacked by the page (page/download.js).
 import { execFileSync } from "node:child_process";
 import { createHash } from "node:crypto";
 import fs from "node:fs";
@@ -14,7 +14,7 @@ const [kit, built, site] = process.argv.slice(2);
 const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)));
 const gzip = (bytes) => promisify(zlib.gzip)(bytes, { level: 9 });
 
-// Paths below the folder, and their bytes.
+// Returns the files below the folder, each as its path and its bytes.
 function readFolder(folder, below = "") {
   return fs.readdirSync(path.join(folder, below)).sort().flatMap((name) => {
     const file = path.join(folder, below, name);
@@ -50,7 +50,7 @@ function licences(fonts) {
     texts.map(([name, text]) => `\n\n======== ${name} ========\n\n${text}`).join("");
 }
 
-// Content names fonts by their places on a Debian machine, and in the page they lie at the same.
+// Content names fonts by their paths on a Debian machine. The page keeps them under the same paths.
 const content = readFolder(`${root}/content`).map(([name, bytes]) => [`/content/${name}`, bytes]);
 const fonts = [...new Set(content.flatMap(([, bytes]) => String(bytes).match(/\/usr\/share\/fonts\/[^"]+/g) ?? []))];
 const files = [...content, ...fonts.map((font) => [font, fs.readFileSync(font)]), unicodeData()];

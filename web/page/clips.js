@@ -1,7 +1,7 @@
-// Has the game's sounds made by workers, and holds them; see src/engine/audio/clip_source_web.cpp.
+// Lets workers make the game's sounds, and keeps them for src/engine/audio/clip_source_web.cpp.
 const SHORTEST_SONG = 20; // seconds
-const IDLE = 5000; // milliseconds; a worker's memory never shrinks, so one without work ends
-const AGAIN = 5000; // milliseconds, until a worker whose script didn't arrive is hired again
+const IDLE = 5000; // milliseconds; a worker without work ends, because its memory never shrinks
+const AGAIN = 5000; // milliseconds, until a worker whose script didn't arrive is started again
 const PIECE = 1 << 19; // samples; a song has 30 MB, which would cost a phone several frames in one go
 
 async function toBuffer(channels, sampleRate) {
@@ -14,7 +14,7 @@ async function toBuffer(channels, sampleRate) {
   return buffer;
 }
 
-// A worker and what it still owes.
+// A worker, and the sounds that it still has to make.
 class Maker {
   #code;
   #worker;
@@ -45,7 +45,7 @@ class Maker {
     };
     worker.onerror = ({ message }) => {
       this.#dismiss();
-      if (!message) { // the connection is gone for the moment
+      if (!message) { // the worker's script didn't arrive
         this.#rest = setTimeout(() => this.#hire(), AGAIN);
         return;
       }
@@ -64,7 +64,7 @@ export class Clips {
   #program;
   #buffers = new Map();
   #effects;
-  #songs; // they take seconds, for which a horn can't wait
+  #songs; // made by another worker, because a song takes seconds and a horn can't wait
   workerMemory = 0; // bytes, at most
 
   constructor(program, code) {

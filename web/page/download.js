@@ -1,4 +1,4 @@
-// Fetches what web/pack.mjs has packed. The page unpacks it itself, so the web server needs to know nothing.
+// Downloads what web/pack.mjs has packed. The page unpacks it itself, so the web server needs no special settings.
 import { Stop, showProgress, showStall } from "./curtain.js";
 import { sizes } from "./sizes.js";
 

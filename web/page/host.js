@@ -9,12 +9,12 @@ export const isTouchDevice = matchMedia("(pointer: coarse)").matches || /Android
 // On iPhones and iPads every browser is Safari, and an iPad says that it is a Mac.
 export const isApple = /Mac OS X/.test(navigator.userAgent);
 
-// Calls back in events that allow what a page may do only at the player's wish.
+// Calls back whenever the player presses something. Browsers allow sound, full screen and the like only then.
 export function onGesture(listener) {
   for (const name of ["keydown", "mousedown", "touchend"]) addEventListener(name, listener, true);
 }
 
-// For wishes that a browser may refuse: the game is whole without them.
+// For things that a browser may refuse. The game works without them.
 export function ifAllowed(what, promise) {
   return promise?.catch((error) => console.info(`The browser refuses ${what}: ${error.message}`));
 }
@@ -24,7 +24,7 @@ export class Host {
     system: isApple && isTouchDevice ? "iOS" : (Object.keys(SYSTEMS).find((name) => SYSTEMS[name].test(navigator.userAgent)) ?? "Unknown"),
     agent: navigator.userAgent,
     locale: navigator.language.replace("-", "_"),
-    address: location.origin + location.pathname, // what a link adds to it has no say
+    address: location.origin + location.pathname, // without anything that a link has added
     referrer: document.referrer,
   };
   isOld = false; // the site has a newer build
@@ -41,7 +41,7 @@ export class Host {
     onGesture(() => this.#needsTouch && this.keepScreenOn(this.#screenOn));
   }
 
-  // The folder of the site's build changes with all that is in it, and only index.html names it.
+  // Looks for a newer build. Each build has a folder with another name, which stands in index.html.
   async watchBuild(build) {
     const page = await fetch("./", { cache: "no-cache" }).then((response) => response.text(), () => "");
     const newest = page.match(/build-[0-9a-f]+/)?.[0] ?? build;

@@ -10,7 +10,7 @@ function nameOf(code) {
   return NAMES[code] ?? code.replace(/^(Key|Arrow)/, "").replace("Numpad", "Pad").replace(/^(.+)(Left|Right)$/, "$2$1");
 }
 
-// Reloading, full screen, the tools and all shortcuts stay the browser's.
+// The browser keeps the keys for reloading, full screen and its tools, and all shortcuts.
 function belongsToBrowser(event) {
   return event.ctrlKey || event.metaKey || ["F5", "F11", "F12"].includes(event.code);
 }
@@ -19,7 +19,7 @@ export class Keys {
   #program;
   #field = document.getElementById("typing"); // unseen; accents and other scripts are composed only in a real field
   #typing = false;
-  #held = new Set(); // names of keys, without those that change what others do
+  #held = new Set(); // names of the keys that are down, without Shift, Control and the like
   #lastEscape = -Infinity;
 
   constructor(program) {
@@ -45,7 +45,7 @@ export class Keys {
     if (!on && focused) this.#field.blur();
   }
 
-  // For the Escape that a browser keeps to itself when it frees the pointer.
+  // Presses Escape for the game, because the browser doesn't report the Escape that frees the pointer.
   pressEscape() {
     if (performance.now() - this.#lastEscape < 500) return;
     for (const down of [true, false]) this.#program.call("KeyChanged", "Escape", down, false);
@@ -53,11 +53,11 @@ export class Keys {
 
   #key(event, down) {
     const inOtherControl = event.target !== this.#field && event.target.closest?.("form, button, a");
-    // Safari ends a composition before it tells of the key that did so, of which only the old code still says it.
+    // Safari ends a composition before it reports the key that ended it. Only the old key code still tells.
     const isComposing = event.isComposing || (this.#typing && event.keyCode === 229);
     if (down && (inOtherControl || isComposing)) return;
     if (event.code === "Escape") this.#lastEscape = performance.now();
-    // A Mac copies with Command. AltGr, which only types letters, begins as Control on Windows.
+    // On a Mac, Command is the key for shortcuts. On Windows, AltGr also reports Control, though it only types letters.
     const isShortcut = (event.ctrlKey || event.metaKey) && !event.getModifierState("AltGraph");
     this.#program.call("KeyChanged", "LeftControl", isShortcut, true);
     const name = nameOf(event.code);
@@ -67,7 +67,7 @@ export class Keys {
     if (known && !becomesText && !inOtherControl && !belongsToBrowser(event)) event.preventDefault();
   }
 
-  // While Command is held, a Mac doesn't tell which keys come up.
+  // While Command is held, a Mac doesn't report when other keys are released.
   #keepHeld(event, name, down) {
     if (!down) this.#held.delete(name);
     else if (!event.getModifierState(event.key)) this.#held.add(name);

@@ -14,7 +14,7 @@ export class Letters {
     return this.#pen.measureText(String.fromCodePoint(character)).width / MEASURED;
   }
 
-  // `left` and `top` lead from the pen to the upper left corner, up.
+  // `left` and `top` say where the picture's upper left corner is, seen from the pen. `top` counts upwards.
   draw(character, size, shift) {
     const letter = String.fromCodePoint(character);
     this.#choose(size);

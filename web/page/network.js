@@ -73,19 +73,19 @@ export class Network {
     const channel = this.#channels.get(id);
     if (!channel || channel.closeCode) return;
     channel.closeCode = channel.socket.readyState === WebSocket.CONNECTING ? BROKEN : code;
-    channel.socket.close(code >= 3000 && code < 5000 ? code : 1000); // a page may give no others
+    channel.socket.close(code >= 3000 && code < 5000 ? code : 1000); // a page may send no other codes
   }
 
   closeAll() {
     for (const id of this.#channels.keys()) this.close(id, 1000);
   }
 
-  // The game has taken what came. A hidden tab may go without frames for long.
+  // The game has read all messages. A hidden tab may get no frames for long, and then they pile up.
   frameEnded() {
     this.#unread = 0;
   }
 
-  // The game hears of it after the call that it may be in.
+  // Tells the game a moment later, because the game may be in the middle of a call to this class.
   #end(id, code, error) {
     const channel = this.#channels.get(id);
     if (!this.#channels.delete(id)) return;

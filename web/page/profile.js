@@ -1,27 +1,27 @@
 // Gives this tab a profile that no other tab has.
 const MOST_PROFILES = 64;
-const LETTING_GO = 5000; // milliseconds for the page that a reload has replaced
+const LETTING_GO = 5000; // milliseconds for the page before a reload, to let go of its lock
 const ANSWERING = 2000;
 
 function takeLock(name, options) {
   return new Promise((resolve, reject) => {
     const hold = (lock) => {
       resolve(lock !== null);
-      // A page that may come back keeps its locks on iPhones, and would make a stranger of the next one.
+      // An iPhone keeps the locks of a page that it may show again. Then the next page would get another profile.
       return lock && new Promise((letGo) => addEventListener("pagehide", letGo));
     };
     navigator.locks.request(name, options, hold).catch((error) => (options.signal?.aborted ? resolve(false) : reject(error)));
   });
 }
 
-// Running out of time proves nothing on a slow phone: the last word is always the browser's.
+// On a slow phone the time may run out although the lock is free, so the browser is asked once more without waiting.
 async function claimByLock(name, wasOurs) {
   return (wasOurs && (await takeLock(name, { signal: AbortSignal.timeout(LETTING_GO) }))) || takeLock(name, { ifAvailable: true });
 }
 
-// Pages from http:// have no locks. A tab leaves a mark while it has a profile; since a killed one leaves it for good,
-// a tab that finds a mark asks whether its owner is still there. storage.js locks out an owner who was too deep asleep
-// to answer.
+// Pages from http:// have no locks. There, a tab leaves a mark while it has a profile. A killed tab can't remove its
+// mark, so a tab that finds one asks whether its owner is still there. If the owner was only too deep asleep to answer,
+// storage.js ends his game.
 async function claimByAsking(name) {
   if (localStorage.getItem(name) && (await isAnswered(name))) return false;
   const mark = String(Math.random());
@@ -37,7 +37,7 @@ async function isAnswered(name) {
   const channel = new BroadcastChannel(name);
   let answered = false;
   channel.onmessage = ({ data }) => (answered ||= data === "mine");
-  // In steps, so that a long stall of this tab counts as one.
+  // It waits in steps, so that a long stall of this tab counts as one of them.
   for (let waited = 0; waited < ANSWERING && !answered; waited += 100) {
     channel.postMessage("whose");
     await new Promise((resolve) => setTimeout(resolve, 100));
@@ -46,7 +46,7 @@ async function isAnswered(name) {
   return answered;
 }
 
-// The first free number; after a reload the one that the tab had.
+// Takes the first free number, or after a reload the number that the tab had.
 export async function claimProfile() {
   const before = Number(sessionStorage.getItem("kerbside/profile"));
   const numbers = new Set([before || 1, ...Array.from({ length: MOST_PROFILES }, (_, i) => i + 1)]);

@@ -1,9 +1,9 @@
-// The text field that a phone gets over the game's own, since only a real one opens its keyboard. The game gives the
-// styles and pictures; see src/client/text_field_web.cpp.
+// A real text field above the game's own, because only a real one opens a phone's keyboard. The game gives the styles
+// and pictures; see src/client/text_field_web.cpp.
 const TYPES = ["text", "password", "email", "text", "tel", "url"]; // InputType; numbers are checked by the game
 const NUMBER = 3;
-const NAME = 24; // letters; a name is typed anew, and a longer text goes on
-const LINES = 3; // in sight above the keyboard of a phone that lies on its side
+const NAME = 24; // letters; a shorter text is selected, so that the player can replace a name at once
+const LINES = 3; // as many as fit above the keyboard of a phone in landscape
 const ACTIONS = ["enter", "done", "go", "next", "search", "send"]; // IMEAction
 
 function element(tag, style, properties = {}) {
@@ -49,7 +49,7 @@ export class TextField {
     });
     input.addEventListener("input", () => tell("FieldChanged", input.value));
     input.addEventListener("keydown", (event) => event.key === "Escape" && tell("FieldLeft"));
-    // These two also come in the middle of the game's own call.
+    // These two may come in the middle of a call by the game, so the game hears of them afterwards.
     input.addEventListener("focus", () => queueMicrotask(() => tell("FieldFocused")));
     input.addEventListener("blur", () => queueMicrotask(() => document.hasFocus() && tell("FieldLeft")));
     if (wanted.maxLength > 0) input.maxLength = wanted.maxLength;
@@ -79,7 +79,7 @@ export class TextField {
     scrollTo(0, 0); // some iPhones leave the page shifted, as it was above the keyboard
   }
 
-  // As by its cross. False: there is none.
+  // Leaves the field, as its cross does. Returns false if no field is open.
   leave() {
     const shown = this.#shown;
     if (shown) this.#program.call("FieldLeft", shown.id);
@@ -91,7 +91,7 @@ export class TextField {
     const { input } = this.#shown;
     const caret = input.selectionStart - Math.max(0, input.value.length - text.length);
     input.value = text;
-    if (input.selectionStart !== null) input.setSelectionRange(caret, caret); // he goes on where he was
+    if (input.selectionStart !== null) input.setSelectionRange(caret, caret); // the player types on where he was
   }
 
   value(id) {

@@ -38,7 +38,7 @@ export class Voices {
     ifAllowed("to rest its sound", this.context?.suspend());
   }
 
-  // 0 while nothing can be heard: the game keeps time and asks again.
+  // Returns 0 while there is no sound. The game then keeps the time by itself, and asks again.
   start(buffer, offset, gain, pitch, pan, loop) {
     const { context } = this;
     if (context?.state !== "running" || this.#voices.size >= MOST_VOICES) return 0;
@@ -70,7 +70,7 @@ export class Voices {
     voice.pan = pan;
   }
 
-  // The browser doesn't say how far a clip has come.
+  // The clip's present place, worked out here because the browser doesn't tell it.
   offset(id) {
     const { source, offset, since, pitch } = this.#voices.get(id);
     const reached = offset + (this.context.currentTime - since) * pitch;

@@ -17,13 +17,13 @@ pageTest("at a desk: a name and a drive by keys, with sound, a locked pointer an
   await tab.where("buttonPlay");
   assert((await tab.picture("desk 1 garage")) > 200);
 
-  // As other systems tell of keys. What they type comes apart.
+  // Sends keys in the way of other systems. The text that they type comes separately.
   const send = (more, ...keys) => tab.page.evaluate(([modifiers, events]) => {
     for (const [type, code, key] of events.map((event) => event.split(" ")))
       document.activeElement.dispatchEvent(new KeyboardEvent(type, { code, key, bubbles: true, cancelable: true, ...modifiers }));
   }, [more, keys]);
   await tab.press("buttonPlay", "garage_together", "nicknameInputField");
-  const sendFromMac = async (...keys) => { // which doesn't tell that they come up
+  const sendFromMac = async (...keys) => { // a Mac doesn't report that these keys are released
     await send({ metaKey: true }, "keydown MetaLeft Meta", ...keys);
     await send({}, "keyup MetaLeft Meta");
   };
@@ -47,7 +47,7 @@ pageTest("at a desk: a name and a drive by keys, with sound, a locked pointer an
   await tab.car();
 
   await tab.play(MARKET_FIELD);
-  await tab.page.setViewportSize({ width: 500, height: 600 }); // no reason to stop at a desk
+  await tab.page.setViewportSize({ width: 500, height: 600 }); // only a phone asks to be turned
   await keyboard.down("KeyW");
   await until("the car drives east", async () => (await tab.car()).x > 140);
   await tab.page.setViewportSize(DESK.viewport);

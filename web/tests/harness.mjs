@@ -107,7 +107,8 @@ export class Site {
 
 const place = (program) => process.env.PATH.split(":").map((folder) => `${folder}/${program}`).find(fs.existsSync);
 
-// A Chromium whose storage outlasts it, in the site's folder under this name; or a Firefox, or a WebKit.
+// Opens a Chromium that keeps its storage in the site's folder, under this name. Some devices use Firefox or WebKit
+// instead.
 export class Browser {
   tabs = [];
 
@@ -167,7 +168,7 @@ export class Browser {
     return tab;
   }
 
-  // As when a phone needs the memory: no process gets a last word.
+  // Kills the browser, as a phone does when it needs memory. No process can save anything.
   async kill() {
     const session = await this.context.browser().newBrowserCDPSession();
     const { processInfo } = await session.send("SystemInfo.getProcessInfo");
@@ -221,7 +222,7 @@ export class Tab {
     return line.slice(line.lastIndexOf(":") + 1).trim().split(" ").map(Number);
   }
 
-  // In points of the page, once it stands still: panels slide in.
+  // Returns a place in points of the page, once it stands still: panels slide in.
   async where(name) {
     let before = [];
     const [x, y] = await until(`${name} stands still`, async () => {

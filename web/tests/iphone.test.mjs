@@ -113,7 +113,7 @@ pageTest("on an iPad: it says how progress lasts, plays on after another app, st
   await tab.press("buttonSettings");
   await tab.until("60");
 
-  // It is left, but kept to come back to.
+  // The player leaves the page, and the browser keeps it in case he comes back.
   await tab.page.evaluate(() => dispatchEvent(new Event("pagehide")));
   const next = await browser.tab(site.publicAddress);
   await next.where("buttonPlay");

@@ -64,7 +64,7 @@ pageTest("on a phone: the way back, a name through the page's field, an emoji, a
   await tab.page.setViewportSize({ width: 360, height: 780 });
   await until("the car stands while the page asks for the phone to be turned", async () => (await tab.car()).speed < 1);
   await tab.fingersUp();
-  await tab.page.locator("#turn").tap(); // he won't
+  await tab.page.locator("#turn").tap(); // the player doesn't want to turn his phone
   await tab.fingerDown("gas");
   await until("the car drives on", async () => (await tab.car()).speed > 5);
   await tab.fingersUp();

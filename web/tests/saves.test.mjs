@@ -8,7 +8,7 @@ async function buyNextCar(tab) {
   await tab.press("buttonNextVehicle");
   await tab.until("buttonBuyContent");
   assert.equal(await tab.money(), START);
-  await tab.play("wait 1"); // who has just seen the price
+  await tab.play("wait 1"); // the game ignores a press right after the price has appeared
   await tab.press("buttonPlay");
   return until("it is paid", async () => (await tab.money()) < START && tab.money());
 }

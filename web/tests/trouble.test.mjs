@@ -37,7 +37,8 @@ pageTest("the page reports failures, and lost sounds and a lost picture come bac
   await stalled.page.locator("#message button").click();
   await stalled.where("buttonPlay");
 
-  // A tab that has had the game sleeps too deep to give it on. Who gave up waiting for it is in nobody's way.
+  // A tab that had the game sleeps too deeply to let go of it. A tab that has given up waiting for it doesn't block
+  // others.
   await stalled.page.goto(`${site.address}licences.txt`);
   await stalled.page.evaluate(() => new Promise((resolve) => ((window.request = indexedDB.open("kerbside/profile1")).onsuccess = () => resolve())));
   const late = await browser.tab();
@@ -59,7 +60,8 @@ pageTest("the page reports failures, and lost sounds and a lost picture come bac
   await tab.page.waitForFunction(() => game.height === 501);
   await tab.page.evaluate(() => (game.style.height = ""));
 
-  // A glance elsewhere costs nothing. A quality that this device can't bear is lowered, or he would never get in again.
+  // A glance elsewhere costs nothing. A quality that is too much for this device is lowered, or the player would never
+  // get in again.
   await tab.press("buttonSettings", "settings_quality", "buttonIncrease");
   await glanceElsewhere(tab);
   await tab.press("buttonSettings", "settings_quality");
@@ -105,7 +107,7 @@ pageTest("the page reports failures, and lost sounds and a lost picture come bac
   await tab.picture("trouble 4 no server");
   assert(tab.errors.some((error) => error.includes("CORS")));
 
-  // After a crash of what draws, Chrome refuses a new picture for a while.
+  // After its graphics process has crashed, Chrome refuses a new picture for a while.
   await tab.page.addInitScript(() => (HTMLCanvasElement.prototype.getContext = () => null));
   await glanceElsewhere(tab);
   await says(tab, "taking the picture away");
