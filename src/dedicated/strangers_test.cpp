@@ -228,6 +228,25 @@ void HoldIdle(int port, int count) {
   if (port == s_ServicePort) CHECK(TellsTime());
 }
 
+// Strangers hang up while the server still works on their requests. These mustn't become more and more.
+void ComeAndGo(const std::function<std::shared_ptr<Line>()>& comeAndAsk) {
+  for (int round = 0; round < 20; ++round) {
+    std::vector<std::shared_ptr<Line>> strangers;
+    for (int i = 0; i < 40; ++i) strangers.push_back(comeAndAsk());
+    std::this_thread::sleep_for(50ms);  // so that the server has read it
+  }
+}
+
+void LeaveAmidLines() {
+  std::string line;
+  while (line.size() < 700) line += "за1е ";
+  ComeAndGo([&] {
+    auto he = std::make_shared<Chatter>(2);
+    he->Say("CHECK_OBSCENT", '"' + line + '"', 40);
+    return he;
+  });
+}
+
 PropertyContainer ManyKeys(int count, int first = 0) {
   std::vector<Hashtables::PropertyMap::Entry> entries;
   for (int i = first; i < first + count; ++i) entries.push_back({fmt::format("k{}", i), uint8_t(1)});
@@ -716,6 +735,7 @@ TEST_CASE("the chat withstands strangers") {
       {"refused rooms with ids of 60 KB", [&] { askForNoRooms(60000); }},
       {"refused rooms with ids of 7 KB", [&] { askForNoRooms(7000); }},
       {"a hundred who write at once", writeLongLines},
+      {"strangers who leave amid lines", LeaveAmidLines},
       {"idle connections", [] { HoldIdle(s_ChatPort, 5100); }},
   };
   CheckWaits(misdeeds, [&](const Misdeed& misdeed) {

@@ -177,6 +177,7 @@ class Session : public std::enable_shared_from_this<Session> {
     m_Socket->async_read(m_Read, [self = shared_from_this()](ErrorCode error, size_t) { self->Received(error); });
   }
   void Received(ErrorCode error) {
+    if (m_Ended) return;  // Closed is the last event of a connection
     if (error == websocket::error::closed) return End("closed by the client");
     if (error) return End(error.message());
     std::vector<TransportEvent> calls;
