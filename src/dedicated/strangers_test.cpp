@@ -237,6 +237,15 @@ void ComeAndGo(const std::function<std::shared_ptr<Line>()>& comeAndAsk) {
   }
 }
 
+void LeaveAmidArrays() {
+  const Value arrays = std::vector<Value>(40000, std::vector<Value>());
+  ComeAndGo([&] {
+    auto he = std::make_shared<Driver>("stranger", 2);
+    he->Send(OpCode::RoomLeave, PayloadFlag::Data, arrays, 40);
+    return he;
+  });
+}
+
 void LeaveAmidLines() {
   std::string line;
   while (line.size() < 700) line += "за1е ";
@@ -439,6 +448,7 @@ TEST_CASE("the rooms withstand strangers") {
                                     PropertyContainer({{"nulls", std::vector<Value>(59000)}}), 1)},
       {"64 cars each", [] { FromMembers([](Driver& he) { he.Send({he.As.Instantiate("car")}, 64); }); }},
       {"hosts who bar long names", BarWhoIsNobody},
+      {"strangers who leave amid arrays", LeaveAmidArrays},
       {"idle connections", [] { HoldIdle(s_RoomsPort, 5100); }},
   };
   CheckWaits(misdeeds, [](const Misdeed& misdeed) {

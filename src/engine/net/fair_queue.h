@@ -37,6 +37,16 @@ template <class Work> class FairQueue {
     LetTakeTurns(address, own);
   }
 
+  // Adds the last work of a connection, which has ended. The work that waits before it is dropped if too many
+  // connections of the address have work waiting. Otherwise they could come and go, and leave more and more behind.
+  void End(const std::string& address, uint64_t connection, Work work) {
+    constexpr size_t mostLines = 256;
+    Add(address, connection, std::move(work));
+    auto& lines = m_Addresses.at(address).Lines;
+    std::list<Work>& waiting = lines.at(connection).Waiting;
+    if (lines.size() > mostLines) waiting.erase(waiting.begin(), std::prev(waiting.end()));
+  }
+
   std::optional<Turn> Next() {  // nothing: there is no work that may begin now
     if (m_Ready.empty()) return {};
     Turn turn{std::move(m_Ready.extract(m_Ready.begin()).value().Who)};

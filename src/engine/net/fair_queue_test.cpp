@@ -33,6 +33,17 @@ TEST_CASE("a flood delays only itself") {
   CHECK(Served(queue) == "flood1:4 ann7:4 flood1:1 ");
 }
 
+TEST_CASE("the work of ended connections is done, but doesn't pile up") {
+  FairQueue<double> queue;
+  for (uint64_t connection = 1; connection <= 257; ++connection) {
+    queue.Add("ann", connection, 1);
+    queue.End("ann", connection, 2);
+  }
+  const std::string served = Served(queue, 1000);
+  CHECK(served.find("ann256:1 ann257:2 ") != served.npos);
+  CHECK(served.ends_with("ann256:2 "));
+}
+
 TEST_CASE("some work of one address may run at once, but none of one connection") {
   FairQueue<double> queue(2);
   for (double what : {1, 2}) queue.Add("flood", 1, what);

@@ -111,13 +111,15 @@ void ChatServer::Queue(engine::TransportEvent event) {
   if (found == m_Outbox->Sessions.end()) return;  // the connection has ended already
   Session& session = found->second;
   session.WaitingBytes += SizeInMemory(event);
-  // The end of a connection waits behind what was asked before it, so that nothing of that is lost.
   if (event.What == engine::TransportEvent::Kind::Call && session.WaitingBytes > Limits::MaxWaiting) {
     session.WaitingBytes -= SizeInMemory(event);
     if (!session.IsDismissed) engine::LogWarning("chat: too much waits from {}, who is disconnected", session.Address);
     return m_Outbox->Close(session, TryAgainLater);
   }
-  m_Queue.Add(session.Address, event.Connection, std::move(event));
+  if (event.What == engine::TransportEvent::Kind::Closed)
+    m_Queue.End(session.Address, event.Connection, std::move(event));
+  else
+    m_Queue.Add(session.Address, event.Connection, std::move(event));
 }
 
 void ChatServer::Handle(const engine::TransportEvent& event) {

@@ -7,7 +7,7 @@ namespace Drav::Multiplayer::Server {
 Intake::Intake(engine::NetworkServer& network) : m_Network(network) {
   network.OnConnected.Add([this](ConnectionId client) { m_Clients[client].Address = m_Network.AddressOf(client); });
   network.OnDisconnected.Add(
-      [this](ConnectionId client, const std::string&) { m_Queue.Add(AddressOf(client), client, {}); });
+      [this](ConnectionId client, const std::string&) { m_Queue.End(AddressOf(client), client, {}); });
   // Unknown calls wait in the same queue, because each of them writes a line in the log.
   for (int call = 0; call <= UINT8_MAX; ++call)
     network.On(engine::CallId(call), [this, call](ConnectionId client, engine::Bytes content) {
