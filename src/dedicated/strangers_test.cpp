@@ -730,7 +730,8 @@ TEST_CASE("the chat withstands strangers") {
   auto writeLongLines = [&] {
     std::string line;
     while (line.size() < 490) line += "a s h i ";
-    std::deque<Chatter> writers(100);
+    std::deque<Chatter> writers;
+    while (writers.size() < 100) writers.emplace_back(2);
     for (Chatter& writer : writers) writer.Say("CONNECT_TO_ROOM", global);
     for (Chatter& writer : writers) writer.Say("MSG", fmt::format(R"({{"text":"{}"}})", line), 30);
     for (Chatter& writer : writers) writer.IsAnswered();
