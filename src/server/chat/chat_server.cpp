@@ -227,10 +227,10 @@ void ChatServer::Answer(Session& session, const Message& request) {
   User& user = *session.Who;
   // A game that only looks whether this region answers enters everybody's room, too. So that alone stores nobody.
   const bool isKept = request.Type == TypeMessage::CONNECT_TO_ROOM || m_People->Keep(user);
-  const bool canStore = isKept && !m_Archive->IsFailing();
-  Reply content = handler.PromisesToStore && !canStore ? Refusal("OTHER") : handler.Run(*this, user, request);
+  const bool isStored = handler.PromisesToStore && isKept && !m_Archive->IsFailing();
+  Reply content = handler.PromisesToStore && !isStored ? Refusal("OTHER") : handler.Run(*this, user, request);
   if (!content) return;
-  const uint64_t change = handler.PromisesToStore && canStore ? m_Archive->LastChange() : 0;
+  const uint64_t change = isStored ? m_Archive->LastChange() : 0;
   if (TesselChat::CountsEachTime(request.Type) && !request.RequestId.empty()) {
     if (user.Answers.size() >= Limits::MaxAnswers) user.Answers.erase(user.Answers.begin());
     user.Answers.push_back({std::hash<std::string>()(request.RequestId), change, (*content)["desc"].AsString()});

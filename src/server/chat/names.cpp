@@ -7,7 +7,7 @@ namespace ChatHost {
 static size_t PlaceOfAdmin(const std::string& text) {
   size_t place = text.npos;
   for (const std::string& look : engine::LooksOf(text))
-    for (const char* word : {"admin", "ADMIN"})
+    for (const char* word : {"admin", "ADMIN"})  // a large I looks like a small l
       for (const std::string& lookOfWord : engine::LooksOf(word)) place = std::min(place, look.find(lookOfWord));
   return place;
 }

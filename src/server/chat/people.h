@@ -31,8 +31,8 @@ class People {
   // A player is a visitor after his first login. He is stored only when he asks for something, as many games only look
   // whether the chat answers.
   User& AddVisitor(const std::string& login);
-  void Forget(User& user);
-  bool Keep(User& user);  // false: there is no room for him, and he stays a visitor
+  void Forget(User& user);  // in memory only
+  bool Keep(User& user);    // false: there is no room for him, and he stays a visitor
   void Store(const User& user);
   void NoteVisit(User& user, const std::string& address);
   void ForgetPassersBy();  // in each step

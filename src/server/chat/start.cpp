@@ -146,7 +146,7 @@ std::string ChatServer::Import(const std::string& file) {
     if (const Gang* gang = m_Gangs->Adopt(std::move(record))) m_Gangs->Store(*gang);
   }
   for (LeaderboardEntry& score : former.Scores)
-    if (Leaderboards::IsValid(score)) m_Leaderboards->Save(score, 0);
+    if (Leaderboards::IsValid(score)) m_Leaderboards->Save(score, 0);  // day 0: deletes none that ended
   if (!m_Archive->WaitFor(m_Archive->LastChange(), std::chrono::minutes(10)))
     return file + " can't be copied into the database.";
   engine::LogInfo("chat: {} is in the database now, and may be deleted", engine::SetFileAside(file, "imported"));
