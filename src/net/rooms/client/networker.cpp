@@ -292,7 +292,7 @@ bool Networker::SendRoomProperies(const PropertyContainer& container) {
          ClientNetworkPeer.CmdRoomEventPropertiesChanged(container);
 }
 bool Networker::SendPlayerProperies(const PropertyContainer& container) {  // refused quietly: they travel later
-  return IsConnected() && container.Count() > 0 && HasLocalPlayer() && InRoom() && InLobby() &&
+  return IsConnected() && container.Count() > 0 && *Client->LocalPlayer && InRoom() && InLobby() &&
          ClientNetworkPeer.CmdRoomEventUserPropertiesChanged(container);
 }
 

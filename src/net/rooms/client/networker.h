@@ -84,7 +84,6 @@ class Networker : public engine::Living {
   bool MayInRoom(const char* request, std::initializer_list<Refusal> refusals = {}) const;
   bool InLobby() const { return Client && Client->InLobby(); }
   bool InRoom() const { return Client && Client->InRoom(); }
-  bool HasLocalPlayer() const { return Client && Client->LocalPlayer && *Client->LocalPlayer; }
 
   engine::Task<std::shared_ptr<Question>> Ask(RoomCall call, RoomCall answer, std::string key,
                                               TransferBuilder arguments, double seconds, ResponseCode timeout);
