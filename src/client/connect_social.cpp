@@ -54,7 +54,7 @@ void ListenInChat(engine::Connections& connections) {
       services.ShowInformation(engine::Translate("chat_banned"), engine::Translate("key_ok"), [] {});
   });
   connections += GarageEvents::OnUserVehicleInitialized.Add([isAnswered = std::make_shared<bool>()] {
-    const bool mustAsk = TesselChat::Chat::IsConnected() && Data::ChatLogin::IsInDoubt();
+    const bool mustAsk = TesselChat::Chat::IsConnected() && Data::ChatLogin::MustAskPlayer();
     if (mustAsk && !*isAnswered) AskWhetherHeHasPlayedHere(isAnswered).Detach();
   });
   connections += TesselChat::BlacklistModule::OnIgnoreAdd.Add([] { StatwellSender::SendEvent("ignore_add"); });

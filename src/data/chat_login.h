@@ -20,13 +20,12 @@ class ChatLogin {
   static std::string Present();  // the player's login at the chat that was met last; "" if he is new there
   static void Keep(const std::string& login);
 
-  // Earlier versions kept one login, without noting which chat had made it. Now the first chat that knows the player by
-  // it gets it. But a stranger's chat may only pretend to know him. So on a server that he visits, the game asks the
-  // player whether he has played there.
-  static std::string Former();      // that login, or the one from this chat's plain greetings; "" for none
-  static void Claim(bool isKnown);  // the chat has said whether it knows the player by it
-  static bool IsInDoubt();          // the player has to be asked
-  static void Confirm();            // he has played there
+  // Earlier versions kept one login, without noting which chat had made it. The first chat that knows its fingerprint
+  // gets it. A stranger's chat could lie, so on a server that the player visits, the game asks him, too.
+  static std::string Former();             // that login, or the one from this chat's plain greetings; "" for none
+  static void SettleFormer(bool isKnown);  // the chat has said whether it knows the player by it
+  static bool MustAskPlayer();
+  static void Confirm();  // he has played there
 
   static std::string ForPlainGreeting();  // the login that the address names; "" for none
   static void Refuse();                   // the chat doesn't know that login
@@ -45,7 +44,7 @@ class ChatLogin {
   static bool IsOfOtherChat(const ISaveProvider& save, const std::string& key);
   static std::string FiledIn(const ISaveProvider& save, const std::string& name);
   static inline std::string s_Address = "@", s_Chat;  // s_Chat is the id of the present chat, or its address
-  static inline bool s_MayKnow = true;                // the present chat hasn't said that it doesn't know the player
+  static inline bool s_IsUnknown = false;             // the present chat has said that it doesn't know the player
 };
 
 }  // namespace Drav::Data

@@ -529,7 +529,7 @@ TEST_CASE_FIXTURE(SaveFixture, "a login from an earlier version is sent only to 
       if (isSignedIn) Server["somebody"] = {{"player_identifier", "mine"}, {"saves_data_to_network", "1"}};
       REQUIRE(Start(!isSignedIn));
       CHECK(ChatLogin::ForPlainGreeting() == (isVisit && !isSignedIn ? "" : "mine"));
-      CHECK(ChatLogin::IsInDoubt() == (isVisit && !isSignedIn));
+      CHECK(ChatLogin::MustAskPlayer() == (isVisit && !isSignedIn));
       Stop();
     }
     Server.clear();
@@ -537,7 +537,7 @@ TEST_CASE_FIXTURE(SaveFixture, "a login from an earlier version is sent only to 
     REQUIRE(Start());            // the guest's progress goes there
     CHECK(ServerHas("player_money", "5"));
     CHECK(Server["somebody"].contains("player_identifier") == !isVisit);
-    ChatLogin::Claim(true);
+    ChatLogin::SettleFormer(true);
     CHECK(GameData::Current().GetString(ChatLogin::Filed("TOURNAMENTS_SAVES"), "") == (isVisit ? "" : "cups"));
     Stop();
   }

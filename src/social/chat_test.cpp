@@ -221,11 +221,11 @@ TEST_CASE("the game sends a login only to the chat that made it, also one that a
   REQUIRE(world.Login());
   CHECK(PlayerData::GetUserIdentifier() != trap);
   CHECK(PlayerData::GetUserIdentifier() != ann.Login);  // this chat might belong to a stranger, too
-  REQUIRE(ChatLogin::IsInDoubt());
+  REQUIRE(ChatLogin::MustAskPlayer());
   ChatLogin::Confirm();
   REQUIRE(world.Login());
   CHECK(ann.Plays());
-  CHECK_FALSE(ChatLogin::IsInDoubt());
+  CHECK_FALSE(ChatLogin::MustAskPlayer());
   CHECK(Drav::GameData::Current().GetString("player_identifier", "") == ann.Login);  // for earlier versions
 }
 
@@ -238,7 +238,7 @@ TEST_CASE("a player keeps his login when his game is updated before the chat") {
   SUBCASE("he has played there before") {
     world.StartEarlierServer(port);
     REQUIRE(world.Login());
-    REQUIRE(ChatLogin::IsInDoubt());
+    REQUIRE(ChatLogin::MustAskPlayer());
     CHECK(PlayerData::GetNickName() == "Ann");  // though she has the name there already
     ChatLogin::Confirm();
   }
