@@ -60,7 +60,7 @@ void GameData::Flush() {
 }
 
 // Each write writes the whole save. So values that change all the time, such as metres driven, are written together.
-engine::Task<void> GameData::FlushNowAndThen(engine::CancelToken token) {
+engine::Task<void> GameData::RunFlushLoop(engine::CancelToken token) {
   for (;;) {
     co_await engine::Delay(SAVE_COOLDOWN_IN_SECONDS, engine::Clock::Real, token);
     OnFlush();
@@ -78,7 +78,7 @@ void GameData::Initialize(bool isGuest, std::function<void()> onInitialized, std
   OnFlush();
   s_IsInitialized = false;
   engine::CancelToken token = s_Start.Restart();
-  FlushNowAndThen(token).Detach();
+  RunFlushLoop(token).Detach();
   if (s_Current) s_Current->ForceSave();  // disposing drops what wasn't written yet
   // If the disk was full, the newest values are only in memory. Then the same store goes on.
   auto local = std::dynamic_pointer_cast<LocalFileDataProvider>(s_Current);
@@ -245,7 +245,7 @@ bool GameData::CanResolve(const char* operation) {
 void GameData::ResolveConflictUseCurrent() {
   if (!CanResolve("ResolveConflictUseCurrent")) return;
   OnFlush();
-  s_SetupCurrent->ForceSave();  // the file is what will be compared before it goes
+  s_SetupCurrent->ForceSave();  // its stamp is taken below, and compared before the file is set aside
   s_SetupExpected->ClearAllSaves();
   TransferData(*s_SetupCurrent, *s_SetupExpected);
   if (auto* file = dynamic_cast<LocalFileDataProvider*>(s_SetupCurrent.get()))
@@ -273,7 +273,7 @@ void GameData::UseExpected(const char* message) {
   s_Current = s_SetupExpected;
   const std::string known = ChatLogin::Present();
   if (const std::string& kept = known.empty() ? login : known; !kept.empty())
-    ChatLogin::Keep(kept);  // his friends and his gang stay his, and what is filed by the oldest chat is found
+    ChatLogin::Keep(kept);  // keeps his friends and his gang, and makes this chat the oldest if none is
   s_ConflictData = false;
   s_SetupExpected->SetBool(SAVE_KEY_CONFLICT_DATA, false);
   RunProcessSaving();

@@ -33,7 +33,7 @@ class GameData {
   static void Initialize(bool isGuest, std::function<void()> onInitialized, std::function<void()> onError);
   // Another store is current now, after a sign-in or the player's choice. Systems have to read their values anew.
   static inline engine::Event<> OnStoreChosen;
-  static int ChosenStore() { return s_ChosenStore; }  // its number; another one counts up
+  static int ChosenStore() { return s_ChosenStore; }  // another number whenever another store is chosen
 
   // Call one of these when the program may end soon. OnFlush lets systems write the values that they hold back; it also
   // comes every few seconds. Then everything is written to the disk. Flush also begins to send it to the server, and
@@ -69,7 +69,7 @@ class GameData {
   static engine::Task<void> InitializeAsync(std::shared_ptr<LocalFileDataProvider> local,
                                             std::function<void()> onInitialized, std::function<void()> onError,
                                             engine::CancelToken token);
-  static engine::Task<void> FlushNowAndThen(engine::CancelToken token);
+  static engine::Task<void> RunFlushLoop(engine::CancelToken token);
   static bool CanResolve(const char* operation);
   static void UseExpected(const char* message);
   static void TellStoreChosen();

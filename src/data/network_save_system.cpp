@@ -59,9 +59,9 @@ bool Includes(const UnsentSaves& ours, const NetworkSaveUserData& theirs) {
   if (values.empty()) return true;                        // the server has lost them
   if (theirs.Writer == ours.Writers.back()) return true;  // this run has sent them, and went on since
   if (std::ranges::count(ours.ServerStamps, StampOf(values)) > 0) return true;
-  // The operator may have put back an older save. Or a former run of the game has sent this one and missed the answer.
-  const int64_t newest = ours.Number + std::ranges::count(ours.Writers, theirs.Writer);
-  return theirs.Number > 0 && theirs.Number <= newest;
+  // A former run may have sent one more save and missed the answer. An older save was put back by the operator.
+  const bool isOfFormerRun = std::ranges::count(ours.Writers, theirs.Writer) > 0;
+  return theirs.Number > 0 && theirs.Number <= ours.Number + isOfFormerRun;
 }
 
 void AddStamp(UnsentSaves& unsent, int64_t stamp) {
@@ -94,7 +94,7 @@ engine::Task<void> NetworkSaveSystem::InitializeAsync() {
   for (auto& [key, value] : *saves->SaveData) s_State.m_CachedData.Set(key, value);
   s_State.m_SentChange = s_State.m_KeptChange = s_State.m_Changes;
   s_State.m_IsSaving = s_State.m_MustLook = false;
-  s_State.m_FileState = 0;
+  s_State.m_LastWrite = 0;
   s_State.m_Unsent = {.Writers = {engine::random.Guid()}};
   BuildOn(*saves);
   OpenUnsentFile(address);
@@ -127,7 +127,7 @@ engine::Task<std::optional<std::string>> NetworkSaveSystem::Ask(std::string path
 }
 
 // Asks the server which database it has, and lets it prove that. The player's token is made for that one alone.
-engine::Task<void> NetworkSaveSystem::MeetStore() {
+engine::Task<void> NetworkSaveSystem::IdentifyStore() {
   const StoreQuestion question{engine::random.Guid()};
   const std::optional<std::string> text = co_await Ask(pathProof, engine::Save(question, engine::PlainFormat));
   StoreAnswer answer;
@@ -142,7 +142,7 @@ engine::Task<void> NetworkSaveSystem::MeetStore() {
 
 engine::Task<std::optional<NetworkSaveUserData>> NetworkSaveSystem::LoadSavesAsync() {
   try {
-    co_await MeetStore();
+    co_await IdentifyStore();
     GetSaveRequest request;
     request.PlatformId = LocalUserIdentity::UserId();
     request.PlatformIndex = ToIndex(LocalUserIdentity::IdentityPlatform());
@@ -177,7 +177,7 @@ engine::Task<bool> NetworkSaveSystem::FollowServer() {
   const std::optional<NetworkSaveUserData> saves = co_await LoadSavesAsync();
   if (!saves || s_State.m_Account != account) co_return false;
   if (!Includes(s_State.m_Unsent, *saves)) {
-    KeepUnsent()();
+    WriteUnsent();
     s_State.m_IsOvertaken = true;
     SetAside(true);
     co_return false;
@@ -232,15 +232,15 @@ void NetworkSaveSystem::OpenUnsentFile(const std::string& address) {
     if (std::filesystem::exists(path) || !OrderedFile(other).Read(text) ||
         !engine::Load(unsent, text, engine::SharedFormat, other))
       continue;
-    // Since the file was written, the server or the game may have got another version, and with it another name for the
-    // file. So a file belongs to the server whose save it builds on. An empty save tells nothing: all new ones are.
+    // An update of the server or of the game changes the file's name. Then the file belongs to the server whose save it
+    // builds on. An empty save doesn't tell which one that is, since a new player's save is empty on every server.
     const bool isOfAddress =
         other == UnsentPath(account, address) || other == FormerUnsentPath(Stamp().Add(account).Add(address));
-    const bool isNew = s_State.m_CachedData.Empty() && other != FormerUnsentPath(Stamp().Add(account));
-    const bool fits = std::ranges::count(unsent.ServerStamps, s_State.m_Unsent.ServerStamps.front()) > 0 && !isNew;
+    const bool canTell = !s_State.m_CachedData.Empty() || other == FormerUnsentPath(Stamp().Add(account));
+    const bool fits = canTell && std::ranges::count(unsent.ServerStamps, s_State.m_Unsent.ServerStamps.front()) > 0;
     unsent.Number = 0;  // the number came from another store
     if ((isOfAddress || fits) &&
-        s_State.m_UnsentFile->Write(++s_State.m_FileState, [&] { return engine::Save(unsent); }))
+        s_State.m_UnsentFile->Write(++s_State.m_LastWrite, [&] { return engine::Save(unsent); }))
       engine::DeleteFile(other);
   }
 }
@@ -299,11 +299,11 @@ void NetworkSaveSystem::Clear() {
 
 // The file is written first, since the server may take long to answer.
 void NetworkSaveSystem::ForceSave() {
-  if (HasPendingChanges() && s_State.m_KeptChange != s_State.m_Changes) engine::Background(KeepUnsent()).Detach();
+  if (HasPendingChanges() && s_State.m_KeptChange != s_State.m_Changes) engine::Background(UnsentWriter()).Detach();
   if (!s_State.m_IsSaving) SaveImmediatelyAsync().Detach();
 }
 void NetworkSaveSystem::WriteUnsent() {
-  if (HasPendingChanges()) KeepUnsent()();
+  if (HasPendingChanges()) UnsentWriter()();
 }
 
 void NetworkSaveSystem::RunProcessSaving() {
@@ -325,14 +325,14 @@ engine::Task<void> NetworkSaveSystem::RunSaveLoopInternal() {
 engine::Task<void> NetworkSaveSystem::RunKeepLoop() {
   for (;;) {
     co_await engine::Delay(1, engine::Clock::Real);
-    if (HasPendingChanges() && s_State.m_KeptChange != s_State.m_Changes) co_await engine::Background(KeepUnsent());
+    if (HasPendingChanges() && s_State.m_KeptChange != s_State.m_Changes) co_await engine::Background(UnsentWriter());
   }
 }
 
-// Gives a function that writes the file of unsent changes, or deletes it when there are none. A worker may call it.
-std::function<void()> NetworkSaveSystem::KeepUnsent() {
+// Returns a function that writes the file of unsent changes, or deletes it when there are none. A worker may call it.
+std::function<void()> NetworkSaveSystem::UnsentWriter() {
   s_State.m_KeptChange = s_State.m_Changes;
-  uint64_t number = ++s_State.m_FileState;
+  uint64_t number = ++s_State.m_LastWrite;
   if (!HasPendingChanges()) return [file = s_State.m_UnsentFile, number] { file->Delete(number); };
   UnsentSaves::StaticType();  // the registry isn't for workers to set up
   return
@@ -361,11 +361,10 @@ engine::Task<bool> NetworkSaveSystem::SaveImmediatelyAsync() {
   }
   if (s_State.m_Account != account) co_return sent;
   if (!sent && HasPendingChanges()) {
-    std::function<void()> keep = KeepUnsent();
-    const uint64_t kept = s_State.m_FileState;
-    co_await engine::Background(std::move(keep));
+    const uint64_t write = s_State.m_LastWrite + 1;
+    co_await engine::Background(UnsentWriter());
     if (s_State.m_Account != account) co_return false;
-    if (s_State.m_UnsentFile->Newest() < kept) GameData::ReportUnwritten();
+    if (s_State.m_UnsentFile->Newest() < write) GameData::ReportUnwritten();
   }
   s_State.m_IsSaving = false;
   co_return sent;
@@ -374,7 +373,7 @@ engine::Task<bool> NetworkSaveSystem::SaveImmediatelyAsync() {
 engine::Task<bool> NetworkSaveSystem::SendSaveAsync() {
   std::string account = s_State.m_Account;
   if (CurrentAccount() != account) co_return false;  // somebody else is signing in; these saves wait in their file
-  // A server that has no number for the save wouldn't refuse this one.
+  // Without a number, the server couldn't refuse a save that another device has outdated.
   const bool mustLook = s_State.m_MustLook || s_State.m_Unsent.Number == 0;
   if (mustLook && !co_await FollowServer()) co_return false;
 
@@ -399,13 +398,13 @@ engine::Task<bool> NetworkSaveSystem::SendSaveAsync() {
     request.SaveData = ToMap(data);
     parcel->Json = engine::Save(request, engine::PlainFormat);
     parcel->Stamp = StampOf(*request.SaveData);
-    request.SaveData.reset();  // large things go where they came from, not on the game's time
+    request.SaveData.reset();  // freeing it takes long
   };
   co_await engine::Background(std::move(write));
   if (s_State.m_Account != account) co_return false;
   // From here on the server may have this save, whether its answer arrives or not, and the file must know that.
   AddStamp(s_State.m_Unsent, parcel->Stamp);
-  co_await engine::Background(KeepUnsent());
+  co_await engine::Background(UnsentWriter());
   if (s_State.m_Account != account) co_return false;
 
   s_State.m_MustLook = true;
@@ -416,13 +415,13 @@ engine::Task<bool> NetworkSaveSystem::SendSaveAsync() {
   s_State.m_MustLook = false;
   s_State.m_SentChange = change;
   s_State.m_Unsent.Number = answer.Number;
-  co_await engine::Background(KeepUnsent());
+  co_await engine::Background(UnsentWriter());
   co_return true;
 }
 
 void NetworkSaveSystem::FlushAtQuit() {
   if (!HasPendingChanges()) return;
-  KeepUnsent()();                         // whatever happens to the network now, nothing is lost
+  WriteUnsent();                          // whatever happens to the network now, nothing is lost
   if (engine::ThisHost().IsPage) return;  // no answer reaches a page that waits; it sends when it is hidden
   using SteadyClock = std::chrono::steady_clock;
   auto last = SteadyClock::now() + std::chrono::seconds(1);

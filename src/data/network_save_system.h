@@ -83,7 +83,7 @@ class NetworkSaveSystem {
   static void Reset();  // for tests: as at program start
 
  private:
-  static engine::Task<void> MeetStore();
+  static engine::Task<void> IdentifyStore();
   static engine::Task<std::optional<NetworkSaveUserData>> LoadSavesAsync();
   static void BuildOn(const NetworkSaveUserData& saves);
   static engine::Task<bool> FollowServer();
@@ -92,7 +92,7 @@ class NetworkSaveSystem {
   static engine::Task<void> RunSaveLoopInternal();
   static engine::Task<void> RunKeepLoop();
   static engine::Task<std::optional<std::string>> Ask(std::string path, std::string json);
-  static std::function<void()> KeepUnsent();
+  static std::function<void()> UnsentWriter();
   static void TakeUnsent(const NetworkSaveUserData& saves);
   static void OpenUnsentFile(const std::string& address);
   static void FlushAtQuit();
@@ -105,10 +105,10 @@ class NetworkSaveSystem {
     // for a server of an earlier version, which can't prove it.
     std::string m_Store;
     Drav::Data::StoredValues<std::string> m_CachedData;
-    uint64_t m_Changes = 0, m_SentChange = 0;  // counted since the start, and how many of them the server has
+    uint64_t m_Changes = 0, m_SentChange = 0, m_KeptChange = 0;  // how many there were, the server has, the file has
     std::shared_ptr<Drav::Data::OrderedFile> m_UnsentFile;
-    uint64_t m_FileState = 0, m_KeptChange = 0;  // how often the file was written, and with how many changes
-    UnsentSaves m_Unsent;                        // without the values, which are in m_CachedData
+    uint64_t m_LastWrite = 0;    // the number of the file's latest write
+    UnsentSaves m_Unsent;        // without the values, which are in m_CachedData
     bool m_MustLook = false;     // the last save wasn't confirmed: the next one begins with a look at the server's
     bool m_IsOvertaken = false;  // another device went on: nothing is sent until the saves are loaded anew
     engine::Connection m_AtQuit;

@@ -23,7 +23,7 @@ class OrderedFile {
   bool Read(std::string& content);
   // For a file that could be read but makes no sense.
   void SetAside(const std::string& why);
-  const std::string& Aside() const { return m_Aside; }  // where that lies now; "" while nothing was
+  const std::string& Aside() const { return m_Aside; }  // where the damaged file lies now; "" without one
 
  private:
   std::string m_Path, m_Key, m_Aside;

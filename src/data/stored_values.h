@@ -57,7 +57,7 @@ template <class T> class StoredValues {
  private:
   std::vector<Entry>& Own() {
     if (m_Entries.use_count() > 1) m_Entries = std::make_shared<std::vector<Entry>>(*m_Entries);
-    std::atomic_thread_fence(std::memory_order_acquire);  // the workers have let go of it
+    std::atomic_thread_fence(std::memory_order_acquire);  // no worker reads it any more
     return *m_Entries;
   }
   std::shared_ptr<std::vector<Entry>> m_Entries = std::make_shared<std::vector<Entry>>();
