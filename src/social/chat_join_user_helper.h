@@ -20,8 +20,8 @@ std::string TextOfRefusal(const Multiplayer::ServerResponse& answer);  // tells 
 class ChatJoinUserHelper : public engine::Component {
   CLASS(ChatJoinUserHelper, engine::Component)
  public:
-  static constexpr int GivenUp = 0, RoomNotFound = -1, FailedToJoin = -2;  // the codes of errors
-  static constexpr int Refused = -3;                                       // the message says why
+  // The codes of errors. With Refused, the message says why.
+  static constexpr int GivenUp = 0, RoomNotFound = -1, FailedToJoin = -2, Refused = -3;
   struct IJoinUserCallback {
     virtual ~IJoinUserCallback() = default;
     virtual void OnJoinError(int code, const std::string& message) = 0;

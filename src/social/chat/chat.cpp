@@ -245,16 +245,16 @@ void Chat::Reset() {
 // the connection is lost, the game asks for the answer over the next connection to the same chat.
 engine::Task<ChatRequest::Reply> Chat::Ask(ChatRequest request) {
   SocketManager* socket = ConnectionManager->Socket();
-  const bool isSettled = request.AwaitResult && socket->AnswersAll && CountsEachTime(request.Message.Type);
-  if (isSettled) request.Timeout = std::numeric_limits<int>::max();
+  const bool needsAnswer = request.AwaitResult && socket->AnswersAll && CountsEachTime(request.Message.Type);
+  if (needsAnswer) request.Timeout = std::numeric_limits<int>::max();
   const engine::Ref<TesselChat::ConnectionManager> chat = ConnectionManager.get();
   ChatRequest::Reply reply = co_await socket->SendRequest(request);
-  while (isSettled && !reply) {
-    auto isHimself = [&] { return UserId() == request.Message.From; };
-    co_await engine::Until([&] { return IsConnected() && (isHimself() || chat.get() == ConnectionManager.get()); });
-    if (!isHimself())  // the chat would know him if it had this request
+  while (needsAnswer && !reply) {
+    auto isKnown = [&] { return UserId() == request.Message.From; };
+    co_await engine::Until([&] { return IsConnected() && (isKnown() || chat.get() == ConnectionManager.get()); });
+    if (!isKnown())  // this chat takes him for a new player, so it hasn't his request either
       co_return Message{.Content = Content({{"status", "ERROR"}, {"desc", "OTHER"}}), .Type = TypeMessage::RESULT};
-    for (auto& module : ModuleList(Modules)) co_await module->Return();
+    for (auto& module : ModuleList(Modules)) co_await module->EnterRoomsAgain();
     if (!IsConnected()) continue;
     request.Answer = {};
     reply = co_await ConnectionManager->Socket()->SendRequest(request);

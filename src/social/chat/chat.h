@@ -26,9 +26,8 @@ class IChatModule : public engine::Living {
   ~IChatModule() override { EndLife(); }
   virtual void OnAttached() = 0;
   virtual void OnDetached() = 0;
-  virtual engine::Task<void> Return() {
-    return {};
-  }  // enters the rooms again that the player was in; open requests wait for that
+  // Enters the player's rooms again after a lost connection. Open requests wait for that.
+  virtual engine::Task<void> EnterRoomsAgain() { return {}; }
 };
 using ModuleList = std::vector<std::shared_ptr<IChatModule>>;
 
@@ -83,8 +82,8 @@ class SocketManager final : public engine::Living {
 
   engine::Task<ChatRequest::Reply> SendRequest(const ChatRequest& request);
   static inline int Timeout = 10;  // seconds
-  void HandleMessage(
-      const std::string& data);  // reads a frame from the server; too long ones are skipped, too many rows are cut off
+  // Skips frames that are too long, and cuts off rows beyond the limit.
+  void HandleMessage(const std::string& data);
 
  private:
   void HandleClose();

@@ -83,7 +83,7 @@ static const std::string& OwnExtId() { return ChatClient::UserManager->GetUser()
 void ChatModule::OnAttached() { Attach(m_Attached.Restart()).Detach(); }
 void ChatModule::OnDetached() {
   SaveHistory();
-  m_Kept.clear();
+  m_HistoryKey.clear();
   m_Attached.Cancel();
   m_Connections.Clear();
   ChatClient::EventManager.Unsubscribe(this);
@@ -109,18 +109,18 @@ void ChatModule::ConnectionStateHandler(bool connected) {
   m_EarlyNews.clear();
   if (!connected) return SaveHistory();
   // This may be another chat server than before. The device keeps the player's conversations for each of them.
-  if (const std::string kept = ChatClient::UserManager->Filed("chat"); std::exchange(m_Kept, kept) != kept) {
+  if (const std::string kept = ChatClient::UserManager->Filed("chat"); std::exchange(m_HistoryKey, kept) != kept) {
     m_ChatHistory = ChatHistoryManager::LoadChatHistory();
     m_ChatUsers = ChatHistoryManager::LoadChatUsers();
     m_IsHistorySaved = true;
   }
-  FollowWishes().Detach();
+  UpdateRooms().Detach();
 }
 
 // Saves all conversations together. That is too slow to do after each line, so it waits for the next save of the game.
 void ChatModule::SaveHistory() {
-  if (m_IsHistorySaved || m_Kept.empty()) return;
-  if (m_Kept != ChatClient::UserManager->Filed("chat")) return;  // the player has changed to another chat
+  if (m_IsHistorySaved || m_HistoryKey.empty()) return;
+  if (m_HistoryKey != ChatClient::UserManager->Filed("chat")) return;  // the player has changed to another chat
   ChatHistoryManager::SaveChatHistory(m_ChatHistory);
   m_IsHistorySaved = true;
 }
@@ -143,16 +143,16 @@ engine::Task<void> ChatModule::SetLocalRoom(ChatRoom room) {
   const bool isNew = std::exchange(m_LocalRoom, room) != room;
   if (isNew && !room.IsNone()) SetCurrentChat(room);
   OnLocalRoomChange(room);
-  return FollowWishes();
+  return UpdateRooms();
 }
 engine::Task<void> ChatModule::SetClanRoom(ChatRoom room) {
   m_ClanRoom = std::move(room);
-  return FollowWishes();
+  return UpdateRooms();
 }
 
-engine::Task<void> ChatModule::FollowWishes() {
-  if (m_Following.Done()) m_Following = EnterAndLeave();
-  return m_Following;
+engine::Task<void> ChatModule::UpdateRooms() {
+  if (m_Updating.Done()) m_Updating = EnterAndLeave();
+  return m_Updating;
 }
 
 // Enters and leaves rooms until the server's state matches the wanted rooms, also when those change meanwhile. If the
@@ -161,17 +161,17 @@ engine::Task<void> ChatModule::FollowWishes() {
 engine::Task<void> ChatModule::EnterAndLeave() {
   co_await engine::Until(IsLoggedIn, LifeToken());
   if (!m_CurrentChat) SetCurrentChat(ChatRoom::GlobalRoom());
-  for (std::set<ChatRoom> refused; ChatClient::IsConnected();) {
+  for (std::set<ChatRoom> answered; ChatClient::IsConnected();) {
     const std::vector<ChatRoom> wanted = ConnectedRooms();
     auto isOver = [&](const ChatRoom& room) { return !std::ranges::count(wanted, room); };
-    auto isMissing = [&](const ChatRoom& room) { return !m_EnteredRooms.contains(room) && !refused.contains(room); };
+    auto isMissing = [&](const ChatRoom& room) { return !m_EnteredRooms.contains(room) && !answered.contains(room); };
     if (auto over = std::ranges::find_if(m_EnteredRooms, isOver); over != m_EnteredRooms.end()) {
       co_await DisconnectFromRoom(*over);
     } else if (auto missing = std::ranges::find_if(wanted, isMissing); missing != wanted.end()) {
-      const ChatRoom room = *missing;
-      const bool isAnswered = co_await ConnectToRoom(room);
-      if (isAnswered) refused.insert(room);
-      if (!isAnswered) co_await engine::NextFrame();
+      if (co_await ConnectToRoom(*missing))
+        answered.insert(*missing);
+      else
+        co_await engine::NextFrame();
     } else {
       co_return;
     }
@@ -216,7 +216,7 @@ engine::Task<void> ChatModule::SendMessage(ChatRoom room, std::string text) {
   TypeMessage type = room.Type == ChatType::ROOM ? TypeMessage::MSG : TypeMessage::MSG_PRIVATE;
   // The server refuses lines for a room that this connection hasn't entered, so the game enters it first.
   auto isOutside = [&] { return room.Type == ChatType::ROOM && !m_EnteredRooms.contains(room); };
-  if (isOutside() && ChatClient::IsConnected()) co_await FollowWishes();
+  if (isOutside() && ChatClient::IsConnected()) co_await UpdateRooms();
   if (isOutside()) throw ChatUnreachable();
   co_await ChatClient::Tell(type, Content({{"text", text}}), room.ID);
   auto own = std::make_shared<UserMessage>();

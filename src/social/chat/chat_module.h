@@ -104,13 +104,13 @@ class ChatModule final : public IChatModule, public IEventListener {
 
   void OnAttached() override;
   void OnDetached() override;
-  engine::Task<void> Return() override { return FollowWishes(); }  // only members of a room may write there
+  engine::Task<void> EnterRoomsAgain() override { return UpdateRooms(); }
   void OnEvent(const Message& message) override;
 
  private:
   engine::Task<void> Attach(engine::CancelToken attached);
   void ConnectionStateHandler(bool connected);
-  engine::Task<void> FollowWishes();  // makes the server's state match the rooms that are wanted
+  engine::Task<void> UpdateRooms();
   engine::Task<void> EnterAndLeave();
   engine::Task<bool> ConnectToRoom(ChatRoom room);  // false: there was no answer
   engine::Task<void> DisconnectFromRoom(ChatRoom room);
@@ -121,7 +121,7 @@ class ChatModule final : public IChatModule, public IEventListener {
   void HandleRemoval(const Message& message);
   void HandleMember(const Message& message);  // a player came to a room, or left it
 
-  std::string m_Kept;  // the key under which the device keeps the next two; "" before they are read
+  std::string m_HistoryKey;  // the device keeps the next two under it; "" before they are read
   ChatHistoryMap m_ChatHistory;
   bool m_IsHistorySaved = true;
   std::map<ChatRoom, std::string> m_Unsent;
@@ -129,7 +129,7 @@ class ChatModule final : public IChatModule, public IEventListener {
   ChatRoom m_LocalRoom, m_ClanRoom;   // the rooms that he wants to be in, beside the global one
   std::set<ChatRoom> m_EnteredRooms;  // the rooms that this connection has entered
   std::vector<Message> m_EarlyNews;   // players who came or left before the list of the room's members was read
-  engine::Task<void> m_Following;
+  engine::Task<void> m_Updating;
   std::optional<ChatRoom> m_CurrentChat;
   engine::CancelSource m_Attached;
   engine::Connections m_Connections;

@@ -55,8 +55,8 @@ void UserManager::GreetWithProof(const ChatIdentity& chat) {
   socket->SendRequest(ChatRequest::Create(TypeMessage::LOGIN, "", std::move(login), "", false, 0)).Detach();
 }
 
-// A chat of an earlier version logs the player in by the login in the address. If it took him for a new player though
-// he has a login there, this returns false and closes the connection. The next connection names that login.
+// A chat of an earlier version logs the player in by the login in the address. If he has a login there that the address
+// didn't name, this returns false and closes the connection. The next connection names that login.
 bool UserManager::GreetPlainly(const UserModel& user) {
   UserDataProvider->MeetChat("", false);
   const std::string login = UserDataProvider->LoginForPlainGreeting();

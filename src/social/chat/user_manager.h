@@ -28,8 +28,7 @@ class UserManager final : public engine::Living, public IEventListener {
   std::string Filed(const std::string& name) const { return UserDataProvider->Filed(name); }
   bool IsLoginSuccess() const { return m_IsLoginSuccess; }
   const TesselChat::UserLocation& UserLocation() const { return m_UserLocation; }
-  // Calls the handler after the login and after each rename, and once at once: then with none if the user isn't known
-  // yet.
+  // Calls the handler now, and after each login and rename. Before the first login it gets nullptr.
   template <class F> engine::Connection OnUpdate(const engine::Tracked* owner, F handler) {
     handler(UserData ? &*UserData : nullptr);
     return m_OnUpdate.Add(owner, std::move(handler));

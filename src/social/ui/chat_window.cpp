@@ -121,8 +121,8 @@ void ChatController::ShowChat() {
   messageInputLayout->SetActive(!room.ID.empty());
   noDialogSelected->SetActive(room.ID.empty());
   if (room != m_Shown) {
-    LayAside();  // the unfinished line was meant for the other conversation
-    m_InterruptedAt = -SecondsToNotice;
+    LayAside();                          // the unfinished line was meant for the other conversation
+    m_InterruptedAt = -SecondsToNotice;  // he may type
   }
   m_Shown = room;
   TakeBack();
