@@ -91,7 +91,7 @@ void ClanManager::ClansUpdateHandler(const std::vector<ClanRecord>& clans) {
 void ClanManager::CheckMyClan() {
   ClanPtr before = std::exchange(m_MyClan, GetClanByMemberExtId(LocalUsedExtId));
   const bool isAnother = !before || !m_MyClan || before->Id != m_MyClan->Id;
-  SettleFounding();
+  RefundUnlessFounded();
   if (before && !m_MyClan) {
     SetClanRoom(TesselChat::ChatRoom::None());
     OnClanLeaved();
@@ -104,7 +104,7 @@ void ClanManager::CheckMyClan() {
       OnClanJoinOrSet();
   }
 }
-void ClanManager::SettleFounding() const {
+void ClanManager::RefundUnlessFounded() const {
   if (m_IsFounding || !Module().IsListed() || !GameData::Current().GetBool(FoundingKey(), false)) return;
   GameData::Current().SetBool(FoundingKey(), false);
   if (!IsOwner()) PlayerData::Crystals().Add(GameConstants::CLAN_PRICE_CREATE_IN_CRYSTALS, false);
@@ -186,7 +186,7 @@ engine::Task<bool> ClanManager::CreateClanAsync(std::string name, std::string de
     GameData::Current().SetBool(FoundingKey(), false);
     co_return true;
   }
-  if (fault != unanswered) SettleFounding();
+  if (fault != unanswered) RefundUnlessFounded();
   co_return Refuse(fault);
 }
 

@@ -77,7 +77,7 @@ class ClanManager : public SingletoneNulleble<ClanManager> {
   engine::Task<void> Initialize(engine::CancelToken session);
   void ClansUpdateHandler(const std::vector<ClanRecord>& clans);
   void CheckMyClan();
-  void SettleFounding() const;
+  void RefundUnlessFounded() const;
   void AskForGifts();
   engine::Task<void> Deliver(ClanGift gift);
   void SetClanRoom(TesselChat::ChatRoom room);

@@ -201,7 +201,7 @@ void TournamentManager::Follow(const ClanEventData& data) {
 // Asks for the next event once this one should be over. Until the server names another one, this one still counts: the
 // server may go on with it for two minutes.
 engine::Task<void> TournamentManager::WatchEnd(engine::CancelToken token) {
-  for (;;) {
+  for (;;) {  // looks more often around the end
     co_await engine::Delay(std::clamp(std::abs(double(m_CurrentEvent->RemainingTime())), 1., 10.),
                            engine::Clock::Unscaled, token);
     if (m_CurrentEvent->IsFinished()) co_await ReadEvent();

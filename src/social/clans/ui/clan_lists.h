@@ -70,7 +70,7 @@ class BaseClanListPanel : public BaseClanPanel {
   void OnSelected() override;
   void OnDeselected() override;
   virtual ClanPtrs FilteringClans(ClanPtrs clans) const { return clans; }
-  virtual BaseClanListItem* InstantiateListItem(const ClanPtr& clan, int index);  // counts through all pages
+  virtual BaseClanListItem* InstantiateListItem(const ClanPtr& clan, int index);  // `index` counts through all pages
   void OnItemClick(BaseClanListItem& item);
   void RestoreContent();
   engine::Connections m_WhileSelected;

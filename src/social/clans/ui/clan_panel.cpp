@@ -155,7 +155,7 @@ void ClanPanel::ClickBackButton() {
   UpdateButtonClose();
 }
 void ClanPanel::UpdateButtonClose() {
-  bool leadsBack = m_ShowsClanForOthers || (m_CurrentPanel && m_CurrentPanel->ActionOnBack);
+  bool leadsBack = m_CloseLeadsBack || (m_CurrentPanel && m_CurrentPanel->ActionOnBack);
   m_TextButtonClose->Show((leadsBack ? m_StringBack : m_StringClose).ToString());
 }
 
@@ -195,12 +195,12 @@ TrophyPanel* ClanPanel::GetClanTrophyPreviewPanel(ClanPtr clanInfo) {
 ClanViewPanel* ClanPanel::GetClanViewPanel(const ClanInfo& clanInfo, bool closeClanPanelAction, bool force) {
   if (!(force && m_ClanViewPanel->IsOpen()) && !Lend(*m_ClanViewPanel, "ClanView")) return nullptr;
   m_ClanViewPanel->Setup(*this, clanInfo.Id, force);
-  m_ShowsClanForOthers |= closeClanPanelAction;
+  m_CloseLeadsBack |= closeClanPanelAction;
   UpdateButtonClose();
   return m_ClanViewPanel.get();
 }
 void ClanPanel::ReleaseClanViewPanel() {
-  m_ShowsClanForOthers = false;
+  m_CloseLeadsBack = false;
   if (!m_ClanViewPanel->IsOpen()) return;
   m_ClanViewPanel->Release();
   m_ClanViewPanel->Close();

@@ -70,6 +70,7 @@ class ClanPanel : public BasePanel {
 
   SearchPanel* GetSearchPanel(const std::string& title, std::function<void(const std::string&)> onSearch);
   TrophyPanel* GetClanTrophyPreviewPanel(ClanPtr clanInfo);
+  // `closeClanPanelAction`: closing the window leads back to another panel. `force`: the view may be open already.
   ClanViewPanel* GetClanViewPanel(const ClanInfo& clanInfo, bool closeClanPanelAction, bool force);
   GiftPanel* GetGiftPanel();
   void ReleaseSearchPanel() { m_SearchPanel->Close(); }
@@ -115,7 +116,7 @@ class ClanPanel : public BasePanel {
   engine::Ref<BaseClanPanel> m_CurrentPanel;
   bool m_IsInitialized = false;
   std::string m_PreviousClanId;
-  bool m_ShowsClanForOthers = false;  // closing the window leads back to another panel
+  bool m_CloseLeadsBack = false;
   engine::Connections m_WhileOpen;
 };
 

@@ -89,12 +89,12 @@ void DonateExpPanel::TryAddHardExp() {
 
 void DonateExpPanel::TryAddExp(const std::string& textValue, int64_t (*converter)(int64_t),
                                Data::PlayerCurrency& currency) {
-  int amount = 0;
-  std::from_chars(textValue.data(), textValue.data() + textValue.size(), amount);
-  if (amount < 1) return;
-  if (!currency.EnoughValue(amount)) return Toast::Show(engine::Translate("key_not_enough_money"));
-  if (converter(amount) > INT32_MAX) return Toast::Show(engine::Translate("key_error_occurred_try_again"));
-  Manager().Give(int32_t(converter(amount)), amount, &currency == &Data::PlayerData::Crystals());
+  int price = 0;
+  std::from_chars(textValue.data(), textValue.data() + textValue.size(), price);
+  if (price < 1) return;
+  if (!currency.EnoughValue(price)) return Toast::Show(engine::Translate("key_not_enough_money"));
+  if (converter(price) > INT32_MAX) return Toast::Show(engine::Translate("key_error_occurred_try_again"));
+  Manager().Give(int32_t(converter(price)), price, &currency == &Data::PlayerData::Crystals());
 }
 
 }  // namespace Drav::Clans::UI

@@ -61,6 +61,7 @@ class DonateExpPanel : public BasePanel {
   CLASS(DonateExpPanel, BasePanel)
  public:
   static constexpr const char *DEFAULT_EXP_AMOUNT_SOFT = "1000", *DEFAULT_EXP_AMOUNT_HARD = "10";
+  // Both turn money into experience.
   static int64_t ExpToMoneyConverter(int64_t expAmount) { return expAmount * GameConstants::CLAN_EXP_RATIO_MONEY; }
   static int64_t ExpToCrystalsConverter(int64_t expAmount) { return expAmount * GameConstants::CLAN_EXP_RATIO_CRYSTAL; }
 
