@@ -39,9 +39,9 @@ class CarModel : public Component {
   void SetWheelLook(const std::string& rim);  // a name from wheels.json; "": the rims that the model came with
   void SetPaint(const Color& color);          // of all painted panels; replaces their overrides
 
-  void SetHeadLights(
-      bool on);  // the light that they throw; what the lamps themselves look like is a property of "white"
-  void SetDamaged(bool damaged);  // keeps the panels in sight to a greater distance: the stand-in is always whole
+  // Switches the light that the head lamps throw. The look of the lamps themselves is a property of "white".
+  void SetHeadLights(bool on);
+  void SetDamaged(bool damaged);  // shows the real panels from further away, since the far model has no dents
   void ShowDriver(bool shown);
   void ShowNeedles(bool shown, float speed = 0, float revs = 0);  // shares of their dials; only seen from the seat
   void SetOnGround(bool onGround) { m_OnGround = onGround; }      // shows the dark spot below the car

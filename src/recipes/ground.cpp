@@ -27,7 +27,7 @@ static float Join(float a, float b, float radius) {
   return std::max(a, b) + near * near * reach / 4;
 }
 
-// Works the fields out once, step by step; each step may use what the ones before have drawn.
+// Works out how far each node lies inside each surface, step by step. A step may use what earlier steps have drawn.
 class Ground::Painter {
  public:
   explicit Painter(Ground& ground)

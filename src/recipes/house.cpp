@@ -275,7 +275,7 @@ class HouseMaker {
     }
   }
 
-  void SawRoof() {  // north lights over a hall
+  void SawRoof() {  // a saw-tooth roof with windows to the north
     float x = HalfWidth() + 0.1f, z = HalfDepth() + 0.1f;
     int teeth = std::max(2, RoundToInt(m_House.Width / 6));
     float step = 2 * x / float(teeth), high = 2.2f;

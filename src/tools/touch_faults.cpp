@@ -48,7 +48,7 @@ float Span(Canvas& canvas, const SceneObject& control, Vec2 direction) {
   return span;
 }
 
-// Neither covered by another page nor scrolled away.
+// True when the control is neither covered by another page nor scrolled away.
 bool IsSeen(Canvas& canvas, const SceneObject& control) {
   Box box = BoxOf(control).Grown(-1);
   Vec2 middle = Middle(box);

@@ -103,7 +103,7 @@ void VehicleDamageController::CalculateMeshData() {
   auto bends = [this](auto* part, const auto& ignored) {
     if (!part || !part->Mesh() || std::find(ignored.begin(), ignored.end(), part) != ignored.end()) return false;
     SceneObject& object = part->Object();
-    if (object.GetInParents<Wheel>()) return false;  // rims bend by turning
+    if (object.GetInParents<Wheel>()) return false;  // a damaged rim is tilted instead
     return std::ranges::none_of(IgnoreFindInChildsMeshesAndColliders, [&](auto& parent) {
       return parent && (&object == parent.get() || TransformExtensions::CheckParent(object, parent.get()));
     });

@@ -70,7 +70,7 @@ GhostColliders::Met GhostColliders::Raycast(const Ray& ray, float distance) cons
         const Vertex &a = vertices[indices[i]], &b = vertices[indices[i + 1]], &c = vertices[indices[i + 2]];
         Vec3 ab = b.Position - a.Position, ac = c.Position - a.Position, normal = Cross(ab, ac);
         float toward = -Dot(way, normal);
-        if (toward < 1e-9f) continue;  // its back
+        if (toward < 1e-9f) continue;  // the ray meets the back of the triangle
         Vec3 ap = from - a.Position, side = Cross(ap, way);
         float v = Dot(ac, side) / toward, w = -Dot(ab, side) / toward, along = Dot(ap, normal) / toward;
         if (v < 0 || w < 0 || v + w > 1 || along <= 0 || along >= met.Distance) continue;

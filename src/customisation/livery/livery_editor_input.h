@@ -63,7 +63,7 @@ class LiveryEditorInputMobile : public LiveryEditorInputBase {
   bool PointerIsOverUI() const override;
 
   float _decalScaleSensitivity = 0.01f;  // for each pixel of a pinch
-  float _decalRotationSensitivity = 5;   // degrees for each that the fingers turn
+  float _decalRotationSensitivity = 5;   // degrees, for each degree that the fingers turn
   float _lastTwoTouchDistance = 0, _lastTwoTouchAngle = 0;
   bool _hasTwoTouchInitialized = false;
 };

@@ -189,7 +189,7 @@ TEST_CASE("liveries that look alike share a picture, and no request keeps the ot
   CHECK(got[1] != got[0]);
   CHECK(got[2] == got[1]);
 
-  ask(Sticker(0.1f, 99));                 // now the other one is the older
+  ask(Sticker(0.1f, 99));                 // now the other picture is the one that wasn't used for longer
   ask(Sticker(0.2f), {}, {2.5f, 3, 10});  // a bus needs its own
   ask(Sticker(0.1f, 99));
   ask(Sticker(0.2f));

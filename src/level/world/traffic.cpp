@@ -195,12 +195,12 @@ Traffic::Ahead Traffic::LookForCars(const TrafficCar& car) const {
   return ahead;
 }
 
-// Follows the car's own way with the eyes, and stops at the first thing that stands or soon will stand in it.
+// Looks along the car's own way for the first thing that stands in it, or soon will.
 Traffic::Ahead Traffic::LookForObstacles(const TrafficCar& car, float reach) const {
   constexpr float step = 0.5f, wide = HalfWidth + 0.25f;
   Ahead ahead;
   Vec3 here = PlaceAhead(car, 0);
-  auto firstGap = [&](auto clearance) {  // strides over what is far from the way
+  auto firstGap = [&](auto clearance) {  // takes longer steps where nothing is near
     for (float gap = 0; gap < std::min(reach, ahead.Gap);) {
       float free = clearance(PlaceAhead(car, car.Length / 2 + gap));
       if (free < 0) return gap;
@@ -273,7 +273,7 @@ bool Traffic::HasRoomBehind(const TrafficCar& car) const {
   return room == length || room > car.Length;
 }
 
-// Another car has that turn, and hasn't passed the place yet where the two ways part.
+// True while a car that holds the other turn hasn't passed the place where the two ways part.
 bool Traffic::IsInTheWay(const Lane::Conflict& conflict, float soon) const {
   return std::ranges::any_of(m_Holding[size_t(conflict.Turn)], [&](int index) {
     const TrafficCar& holder = Cars[size_t(index)];
@@ -282,7 +282,8 @@ bool Traffic::IsInTheWay(const Lane::Conflict& conflict, float soon) const {
   });
 }
 
-// No car crosses its way, and none that wants to has asked for longer, if that is more than two seconds.
+// True when no car crosses this car's way, and no rival has asked for longer. A rival counts once it has asked for two
+// seconds.
 bool Traffic::IsTurnFree(const TrafficCar& car) const {
   const Lane& turn = LaneAt(car.Next);
   const float soon = car.Speed < 2 ? 0.7f : 0;  // seconds that it needs to get there, when it starts from rest

@@ -100,7 +100,7 @@ class Traffic {
   bool Place(size_t car, int lane, float way, float room = 14);
   bool PlaceAnywhere(size_t car, int attempts, const std::function<bool(const engine::Vec3&)>& suits);
   void Hit(size_t car);  // it leaves its lane
-  // For one that was hit and is here: it drives back into a lane as soon as it rests and there is a way.
+  // For a car that was hit and now is here. It drives back into a lane once it rests and there is a way.
   bool TryReturn(size_t car, const engine::Pose& from, float speed, float seconds);
 
   engine::Pose PoseOf(const TrafficCar& car, float wheelBase = 2.5f) const;
@@ -110,12 +110,12 @@ class Traffic {
  private:
   static constexpr float Push = 2.2f, Brake = 2.6f;         // metres a second squared that drivers like
   static constexpr float HalfWidth = 0.9f, Abreast = 2.1f;  // of a car; between the middles of two that pass
-  static constexpr float RoomToPass = 3;                    // further metres that are left before what may be passed
+  static constexpr float RoomToPass = 3;  // metres more than in a queue, so that a car can pass what it stops for
 
   struct Ahead {
     float Gap = 1e9f, Speed = 0;
     const TrafficObstacle* Obstacle = nullptr;  // none: a car of the traffic, or a line
-    const TrafficCar* Car = nullptr;            // or whose claim it is
+    const TrafficCar* Car = nullptr;            // or the car that has claimed the way
     void Take(const Ahead& other) {
       if (other.Gap < Gap) *this = other;
     }

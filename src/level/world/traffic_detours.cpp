@@ -1,5 +1,6 @@
-// How a car gets on that can't follow its lane: the table in FindAnotherWay. It steers around an obstacle, turns round
-// (traffic_manoeuvres.cpp) or takes another turn. Outside its lane it first claims the way, and the others keep out.
+// Ways out for a car that can't follow its lane; FindAnotherWay has a table of them. The car steers around an obstacle,
+// turns round (traffic_manoeuvres.cpp) or takes another turn. Outside its lane it first claims the way, and the others
+// keep out.
 #include <algorithm>
 #include <utility>
 
@@ -122,7 +123,7 @@ bool Traffic::Wish(TrafficCar& car, std::vector<Vec3> way) {
   return true;
 }
 
-// Nobody is there, has claimed it, or is about to drive there.
+// True when no other car is there, has claimed the way, or is about to drive there.
 bool Traffic::MayClaim(const TrafficCar& car, const std::vector<Vec3>& way) const {
   if (IsClaimed(car, way)) return false;
   Vec3 here = PlaceAhead(car, 0);
@@ -136,7 +137,8 @@ bool Traffic::MayClaim(const TrafficCar& car, const std::vector<Vec3>& way) cons
   return true;
 }
 
-// Out to `aside` before the obstacle, along it, and back behind it. None where that leaves the road or hits something.
+// Plans a way around an obstacle: out to `aside`, along the obstacle, and back. There is none if it leaves the road or
+// hits something.
 std::optional<Swerve> Traffic::PlanSwerve(const TrafficCar& car, float gap, float aside) const {
   constexpr float margin = 0.4f, longest = 30;
   Swerve swerve = Continue(car);
@@ -171,7 +173,8 @@ bool Traffic::TryPass(TrafficCar& car) {
     std::optional<Swerve> swerve = PlanSwerve(car, gap, aside);
     if (!swerve || car.Speed > swerve->Speed + 2) continue;
     float end = swerve->End() - car.Driven;
-    // A car that would have to wait at the line in the middle of it takes its turn now, or stays where it is.
+    // If the way around leads across the stop line, the car needs its turn first. Otherwise it might have to wait
+    // beside its lane.
     swerve->TakesTurn = LaneAt(car.Lane).Road >= 0 && end > ToLine(car);
     if (swerve->TakesTurn && !std::ranges::count(car.Held, car.Next) &&
         !(IsGreen(LaneAt(car.Lane)) && HasRoomBehind(car) && IsTurnFree(car)))

@@ -95,7 +95,7 @@ std::optional<Manoeuvre> Traffic::Imagine(const Pose& from, int number, int bend
   plan.Way = lane.Closest(plan.Poses.back().Position) + way * m_Random.Range(2.f, 14.f);
   const bool isOnLane = plan.Way > 3 && plan.Way < lane.Length() - 3;
   if (!isOnLane || !plan.AddCurve(lane.At(plan.Way), lane.Direction(plan.Way), way)) return {};
-  // It follows the rise and fall of the street, and leaves behind how high it stood beside that.
+  // The way follows the height of the street. If the car begins higher or lower than that, the difference fades away.
   const float raised = from.Position.y - lane.At(lane.Closest(from.Position)).y;
   for (size_t i = 0; i < plan.Poses.size(); ++i) {
     Pose& pose = plan.Poses[i];
@@ -117,7 +117,8 @@ bool Traffic::IsHeldUp(const TrafficCar& car) const {
   });
 }
 
-// Those that are jammed, or all others. Also where they will be that can't stop at once.
+// Returns the cars around that are jammed, or all others. A moving car counts at its next places, too, until it could
+// stop.
 std::vector<TrafficObstacle> Traffic::CarsAround(const TrafficCar& car, const Vec3& place, bool jammed) const {
   std::vector<TrafficObstacle> around;
   for (const TrafficCar& other : Cars) {

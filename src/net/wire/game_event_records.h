@@ -12,7 +12,7 @@ namespace Drav::Multiplayer::Common::GameEvents {
 
 using ValueMap = Nox::Serialization::Dictionary<uint8_t>;
 
-// The value of a flag always has the type that stands behind it.
+// The comment behind each flag gives the type of its value.
 enum class EventDataFlags : uint8_t {
   UniqueEventId,       // text
   NextUniqueEventId,   // text, may be null

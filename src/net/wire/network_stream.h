@@ -39,7 +39,7 @@ class NetworkStream {
 
   const bool IsWrite;
 
-  // Several at once are cheaper than one after another.
+  // Writing several values at once is cheaper than one after another.
   template <class... T> void WriteNext(const T&... values) {
     if (!IsWrite) throw Nox::Serialization::WireError("Stream is not in write mode");
     m_Length += sizeof...(T);
@@ -69,7 +69,7 @@ class NetworkStream {
     }
     return NetworkValidator::Sanitize(value);
   }
-  // The same line of code for both directions.
+  // Writes or reads the values, so that one line of code serves both directions.
   template <class... T> void Exchange(T&... values) {
     if (IsWrite)
       WriteNext(values...);

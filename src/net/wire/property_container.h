@@ -41,7 +41,7 @@ class PropertyContainer {
     const Value* held = Extensions::IsBlank(key) ? nullptr : m_Properties.Find(key);
     return held ? held->As<T>() : defaultValue;
   }
-  // For what a peer may have filled with anything: another type counts as missing.
+  // For properties that a player's program may have filled with anything. A value of another type counts as missing.
   template <class T> T GetPropertyOr(std::string_view key, const T& defaultValue = {}) const {
     const Value* held = m_Properties.Find(key);
     const T* typed = held ? held->If<T>() : nullptr;
