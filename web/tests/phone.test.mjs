@@ -34,7 +34,7 @@ pageTest("on a phone: the way back, a name through the page's field, an emoji, a
   for (const inHaste of [false, true]) {
     await tab.page.evaluate(async (twice) => {
       await document.exitFullscreen(); // all that Android does at the way back
-      if (twice) history.back();
+      if (twice) dispatchEvent(new PopStateEvent("popstate")); // a busy browser would tell of the second press too late
     }, inHaste);
     await tab.play("gone nicknameInputField 30; wait 0.5");
     await tab.press("garage_together"); // which is still open
