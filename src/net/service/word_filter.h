@@ -12,8 +12,6 @@ class CleanSpeakFilter {
  public:
   static bool IsContainsBadWord(const std::string& inputText);
   static bool HidesBadWord(const std::string& inputText);  // also one that digits or marks join to other words
-  // Returns the cost of HidesBadWord, in bytes that a server could read in the same time.
-  static constexpr size_t CostOf(std::string_view inputText) { return 4096 + 8 * inputText.size(); }
   static int GetCountBadWord(const std::string& inputText);
   // Returns the text with letters and blanks only, and with each letter of a bad word replaced by the symbol.
   static std::string FilterBadWords(const std::string& inputText, const std::string& badWordSymbol);
