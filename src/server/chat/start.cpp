@@ -70,11 +70,8 @@ std::string ChatServer::Start() {
     if (status != engine::StoreStatus::Ok) return "The chat's database can't be written; the lines above say why.";
   }
 
-  engine::ListenOptions listen;
-  listen.Port = m_Options.Port;
-  listen.LoopbackOnly = m_Options.LoopbackOnly;
-  listen.Texts = true;
-  listen.MaxFrame = Limits::MaxFrame;
+  const engine::ListenOptions listen{
+      .Port = m_Options.Port, .LoopbackOnly = m_Options.LoopbackOnly, .Texts = true, .MaxFrame = Limits::MaxFrame};
   auto transport = engine::Listen(listen, fault, &m_Port);
   if (!transport) return fault + "; --chat-port takes another";
   fault = StartWith(std::move(store), std::move(transport), std::move(lease));
