@@ -72,7 +72,7 @@ class RoomServerView : public RoomInfo {
   Common::Allowance& ShareOf(const PlayerServerView& sender);
   // False: too little of that allowance is left. With mustArrive the command goes out all the same.
   bool Relay(const PlayerServerView& sender, const EncodedCommand& command, bool mustArrive = false);
-  void TellWhatIsLate();  // once a second
+  void TellWhatIsLate();  // once a second: what that allowance has delayed
   void SendToOthers(const PlayerServerView& sender, const EncodedCommand& command) const;
   void SendToAll(const EncodedCommand& command) const;
 
