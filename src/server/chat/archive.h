@@ -1,7 +1,7 @@
 #pragma once
 // Writes the chat's documents into the database, on a thread of its own, so that players don't wait for it. Changes
-// have numbers, and a success is told once its number is stored. A change that can't be written now is tried again. Any
-// thread may call.
+// have numbers, and a success is told once all up to its number are stored. Those that wait are written in any order,
+// and tried again if they fail. Any thread may call.
 #include <atomic>
 #include <chrono>
 #include <condition_variable>

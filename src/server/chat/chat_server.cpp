@@ -9,9 +9,6 @@
 
 namespace ChatHost {
 
-using CleanSpeak::CleanSpeakFilter;
-using engine::JsonValue;
-using TesselChat::ChatIdentity;
 using TesselChat::Content;
 
 static Reply TellDate(ChatServer&, User&, const Message&) {
@@ -23,8 +20,8 @@ static Reply TakeAnalytics(ChatServer& chat, User&, const Message& report) {
 }
 static Reply CheckText(ChatServer&, User&, const Message& request) {
   const std::string& text = request.Content.AsString();
-  return Content(
-      {{"result", engine::UnitCount(text) > Limits::LongestMessage || CleanSpeakFilter::HidesBadWord(text)}});
+  return Content({{"result", engine::UnitCount(text) > Limits::LongestMessage ||
+                                 CleanSpeak::CleanSpeakFilter::HidesBadWord(text)}});
 }
 
 const std::map<TypeMessage, ChatServer::Handler>& ChatServer::Handlers() {
@@ -155,7 +152,7 @@ void ChatServer::Greet(Session& session, const std::string& target) {
 // game logs him in.
 void ChatServer::GreetWithProof(Session& session, const std::string& question, const std::string& knownId) {
   const User* known = m_People->Find(knownId);
-  const ChatIdentity identity{m_Identity->Answer(question), known ? known->Kept.ExtId : "", true};
+  const TesselChat::ChatIdentity identity{m_Identity->Answer(question), known ? known->Kept.ExtId : "", true};
   m_Outbox->Send(session, Frame(TypeMessage::WHO_IS_THERE, engine::Save(identity, TesselChat::WireFormat)));
 }
 

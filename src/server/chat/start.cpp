@@ -12,8 +12,6 @@
 
 namespace ChatHost {
 
-using engine::JsonValue;
-
 struct FormerFile {  // users.json, in which earlier versions kept everything; a player's id there is his login
   CLASS(FormerFile, void)
   std::vector<UserRecord> Users;
@@ -40,7 +38,7 @@ std::shared_ptr<engine::DocumentStore> ChatServer::OpenStore(std::string& fault)
 static std::string WaitUntilItAnswers(engine::DocumentStore& store) {
   using Clock = std::chrono::steady_clock;
   Clock::time_point nextLine;
-  JsonValue ignored;
+  engine::JsonValue ignored;
   while (!StopRequested) {
     const engine::StoreStatus status = store.Find(People::Collection, "_id", "none", ignored);
     if (status == engine::StoreStatus::Refused)
