@@ -162,6 +162,7 @@ class Session : public std::enable_shared_from_this<Session> {
     m_Socket->binary(!m_Options.Texts);
     m_Socket->auto_fragment(false);
     m_Socket->async_accept(m_Request, [self = shared_from_this()](ErrorCode error) {
+      if (self->m_Ended) return;  // it gave way meanwhile, and nobody would hear of its end
       if (error) return self->End("no websocket: " + error.message());
       self->m_Open = true;
       auto target = self->m_Request.target();
