@@ -295,16 +295,12 @@ void EventSystem::Click(int id, SceneObject* hit) {
   pointer.LastClick = loop.Time.Real;
   pointer.LastClickAt = pointer.Screen;
   PointerEvent click = Make(PointerEvent::Kind::Click, id, 0);
-  const bool isInside = pointer.Clicks > 0 && pointer.Clicked && IsBelow(hit, *pointer.Clicked);
-  if (isInside && HasButtonBetween(hit, pointer.Clicked.get())) pointer.Clicks = 0;
+  if (pointer.Clicks > 0 && !(pointer.Clicked && IsBelow(hit, *pointer.Clicked))) return;
+  if (HasButtonBetween(hit, pointer.Clicked.get())) pointer.Clicks = 0;
   click.Clicks = ++pointer.Clicks;
-  if (click.Clicks > 1) {
-    if (isInside) Send(click, hit);
-  } else if (auto taken = Send(click, hit)) {
-    pointer.Clicked = *taken;
-  } else {
-    pointer.LastClick = -1;  // it met nothing
-  }
+  const auto taken = Send(click, hit);
+  pointer.Clicked = taken.value_or(nullptr);
+  if (!taken) pointer.Clicks = 0;  // it met nothing
 }
 
 void EventSystem::Handle(Input& input) {
@@ -329,7 +325,7 @@ bool EventSystem::Handle(const InputEvent& event) {
     if (event.Key == engine::Key::LeftShift || event.Key == engine::Key::RightShift) m_Shift = down;
     if (event.Key == engine::Key::LeftControl || event.Key == engine::Key::RightControl) m_Control = down;
     if (down && !event.Repeat) {  // two clicks with a key between them aren't a double one, nor two of a key
-      for (Pointer& pointer : m_Pointers) pointer.LastClick = -1;
+      for (Pointer& pointer : m_Pointers) pointer.Clicks = 0;
       if (std::exchange(m_LastKey, event.Key) != event.Key) m_LastKeyPress = -1;
     }
     return down && Key({event.Key, {}, m_Shift, m_Control, event.Repeat});

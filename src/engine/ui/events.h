@@ -123,10 +123,10 @@ class EventSystem {
     float Moved = 0;
     bool Held = false, Dragging = false;
     double PressedAt = 0;
-    double LastClick = -1;
+    int Clicks = 0;  // so far in one place, each soon after the one before
+    double LastClick = 0;
     Vec2 LastClickAt;
-    int Clicks = 0;
-    Ref<SceneObject> Clicked;  // took the first of them
+    Ref<SceneObject> Clicked;  // the control that takes them all
   };
   void Move(int id, Vec2 screen);
   void Press(int id, int button);
