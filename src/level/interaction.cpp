@@ -4,6 +4,7 @@
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
 #include "engine/ui/events.h"
+#include "engine/ui/meaning.h"
 #include "foundation/game_settings.h"
 #include "level/level_manager.h"
 #include "vehicle/gameplay_events.h"
@@ -70,7 +71,11 @@ void InteractionView::Hide() {
   _canvas->SetActive(false);
   _callbackInteract = {};
 }
-void InteractionView::GiveWay(bool gives) { _canvas->SetActive(!gives); }
+void InteractionView::GiveWay(bool gives) {
+  // The next press may still be meant for the card that hid the prompt.
+  if (!gives && !_canvas->ActiveSelf()) Object().GetOrAdd<engine::ui::Meaning>().Change();
+  _canvas->SetActive(!gives);
+}
 void InteractionView::Tap() {
   if (auto callback = _callbackInteract) callback(true);
 }

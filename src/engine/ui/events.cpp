@@ -44,12 +44,6 @@ SceneObject* HitByPress(int pointer, Vec2 screen, Canvas** on = nullptr) {
   return pointer > 0 || input.MouseIsFinger ? HitByFinger(screen, on) : events.HitAt(screen, on);
 }
 
-// A press that isn't meant leaves no trace: the next one is no second half of it.
-bool IsMeant(const SceneObject& pressed, double begun) {
-  auto* meaning = pressed.GetInParents<Meaning>();
-  return !meaning || meaning->WasSeen(begun);
-}
-
 }  // namespace
 
 void EventSystem::Add(Canvas& canvas) {
@@ -76,13 +70,12 @@ bool KeyArea::OnKey(const KeyEvent& event) {
   }
   if (!IsMainKey(event.Key)) return false;
   Button* main = MainButton();
-  if (main) events.PressByKey(*main, event);
+  if (main) events.PressByKey(*main, event, events.OwnerSince());
   return main;
 }
-static bool IsMain(Key key, const std::vector<Key>& others) {
-  return key == Key::Return || key == Key::PadEnter || std::ranges::count(others, key);
+bool KeyArea::IsMainKey(Key key) const {
+  return key == Key::Return || key == Key::PadEnter || std::ranges::count(MainKeys, key);
 }
-bool KeyArea::IsMainKey(Key key) const { return IsMain(key, MainKeys); }
 Button* KeyArea::MainButton() const {
   if (m_Main) return m_Main->Running() && m_Main->IsInteractable() ? m_Main.get() : nullptr;
   std::vector<Button*> buttons = Object().GetAllInChildren<Button>(false);
@@ -93,13 +86,10 @@ Button* KeyArea::MainButton() const {
 void EventSystem::EnterArea(KeyArea& area) {
   LeaveArea(area);
   m_Areas.emplace_back(&area);
-  if (Owner() == &area) m_CameUp = loop.Time.Real;
+  if (Owner() == &area) m_OwnerSince = loop.Time.Real;
 }
 void EventSystem::LeaveArea(KeyArea& area) {
-  if (Owner() == &area) {  // the next one's turn
-    m_WentAway = loop.Time.Real;
-    m_KeysOfGone = area.MainKeys;
-  }
+  if (Owner() == &area) m_OwnerSince = loop.Time.Real;  // the next one's turn
   std::erase_if(m_Areas, [&](auto& known) { return !known || known == &area; });
   if (m_Selected && IsBelow(m_Selected.get(), area.Object())) Select(nullptr);
 }
@@ -118,17 +108,13 @@ KeyArea* EventSystem::Owner() const {
     if (area && (!top || LiesAbove(area->Object(), top->Object()))) top = area.get();
   return top;
 }
-void EventSystem::PressByKey(Button& button, const KeyEvent& by) {
+void EventSystem::PressByKey(Button& button, const KeyEvent& by, double since) {
   const double now = loop.Time.Real;
-  if (by.Repeat || !IsMeant(button.Object(), now)) return;
+  if (by.Repeat || !Meaning::WasSeen(button.Object(), now)) return;
   const bool again = now - std::exchange(m_LastKeyPress, now) < DoubleClick;
   if (!again) m_PressedByKey = button;
-  // A card that comes up or goes away changes only what its own keys do.
-  KeyArea* owner = Owner();
-  const bool hasCome = owner && owner->IsMainKey(by.Key) && now - m_CameUp < SecondsToSee;
-  const bool hasGone = IsMain(by.Key, m_KeysOfGone) && now - m_WentAway < SecondsToSee;
-  const bool isSeen = m_Selected == &button.Object() || !(hasCome || hasGone);
-  if (isSeen && m_PressedByKey == &button && !(again && button.IgnoresDoubleClick())) button.Press();
+  if (now - since < SecondsToSee || m_PressedByKey != &button) return;
+  if (!again || !button.IgnoresDoubleClick()) button.Press();
 }
 bool EventSystem::IsCovered(const SceneObject& object) const {
   KeyArea* owner = Owner();
@@ -143,7 +129,7 @@ void EventSystem::Reset() {
   m_Areas.clear();
   m_Pointers = {};
   m_Selected = nullptr;
-  m_CameUp = m_WentAway = m_LastKeyPress = -1;
+  m_OwnerSince = m_LastKeyPress = -1;
 }
 
 SceneObject* EventSystem::HitAt(Vec2 screen, Canvas** on) const {
@@ -291,7 +277,7 @@ static bool HasButtonBetween(const SceneObject* object, const SceneObject* end) 
 // button inside of that is a matter of its own.
 void EventSystem::Click(int id, SceneObject* hit) {
   Pointer& pointer = m_Pointers[size_t(id)];
-  if (!IsMeant(*hit, pointer.PressedAt)) return;
+  if (!Meaning::WasSeen(*hit, pointer.PressedAt)) return;
   pointer.LastClick = loop.Time.Real;
   pointer.LastClickAt = pointer.Screen;
   PointerEvent click = Make(PointerEvent::Kind::Click, id, 0);

@@ -91,7 +91,8 @@ class EventSystem {
   void Handle(Input& input);
   bool Handle(const InputEvent& event);  // true: a key that was taken
 
-  KeyArea* Owner() const;  // none: keys and pointer are the game's
+  KeyArea* Owner() const;                             // none: keys and pointer are the game's
+  double OwnerSince() const { return m_OwnerSince; }  // when it came up, or what lay above it went away
   // For a panel's own shortcuts: whether the key went down in this frame, and nothing covers the listener.
   bool Pressed(engine::Key key, const Component& listener) const;
 
@@ -108,8 +109,9 @@ class EventSystem {
   const std::vector<Ref<Canvas>>& Canvases();  // the lowest first
   void EnterArea(KeyArea& area);
   void LeaveArea(KeyArea& area);
-  void PressByKey(Button& button, const KeyEvent& by);  // unless the key was meant for something else
-  void Reset();                                         // for tests
+  // Unless the key was meant for something else. `since`: when it came to press this button.
+  void PressByKey(Button& button, const KeyEvent& by, double since = -1);
+  void Reset();  // for tests
 
   // Sounds of the interface by name. The game listens and plays them.
   Event<const std::string&> OnSound;
@@ -143,13 +145,12 @@ class EventSystem {
 
   std::vector<Ref<Canvas>> m_Canvases;
   std::vector<Ref<KeyArea>> m_Areas;
-  double m_CameUp = -1, m_WentAway = -1;  // the owner of the keys
-  std::vector<engine::Key> m_KeysOfGone;
+  double m_OwnerSince = -1;
   std::array<Pointer, 11> m_Pointers;
   Ref<SceneObject> m_Selected;
   engine::Key m_LastKey = engine::Key::None;
   double m_LastKeyPress = -1;
-  Ref<Button> m_PressedByKey;
+  Ref<Button> m_PressedByKey;  // takes all presses of that key that follow soon
   bool m_Shift = false, m_Control = false;
 };
 extern EventSystem events;

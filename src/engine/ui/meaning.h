@@ -1,6 +1,7 @@
 #pragma once
 // For a button that comes to do something else while it stands there: it sells another car, or its row shows another
-// room. A press on it, or on anything inside, counts only if the player could see that before he began it.
+// room. A press on it, or on anything inside, counts only if the player could see that before he began it. A press that
+// came too early is forgotten, so the next one is no second half of a double click.
 #include "engine/loop/task.h"
 #include "engine/scene/scene.h"
 
@@ -16,7 +17,10 @@ class Meaning : public Component {
     if (!m_Id.empty() && m_Id != id) Change();
     m_Id = id;
   }
-  bool WasSeen(double when) const { return when - m_Since >= SecondsToSee; }
+  static bool WasSeen(const SceneObject& pressed, double begun) {
+    auto* meaning = pressed.GetInParents<Meaning>();
+    return !meaning || begun - meaning->m_Since >= SecondsToSee;
+  }
 
  private:
   double m_Since = -SecondsToSee;

@@ -3,9 +3,11 @@
 #include "engine/audio/audio.h"
 #include "engine/ui/events.h"
 #include "foundation/game_settings.h"
+#include "level/interaction.h"
 #include "level/level_places.h"
 #include "level/map/minimap.h"
 #include "level/map/minimap_panels.h"
+#include "level/quests/inter_quest_panel.h"
 #include "level/quests/map_quests.h"
 #include "level/ui/fitting_panels.h"
 #include "level/ui/gameplay_ui_events.h"
@@ -163,6 +165,24 @@ TEST_CASE("the key answers the prompt that the player saw, not the one that come
   CHECK_FALSE(town.Hud.GamePhone->IsOpen());
   Hold(Key::E);
   CHECK_FALSE(car.ConnectedTrailer);
+}
+
+TEST_CASE("a key that was meant for the card of a job's pay doesn't answer the prompt behind it") {
+  TownAtDesk town;
+  int answers = 0;
+  auto& prompts = *EntryPoint::Get<Kelto::InteractionSystem::InteractionController>();
+  const auto& repair = *engine::content.Find<Kelto::InteractionSystem::InteractionViewDataConfig>("level/repair view");
+  REQUIRE(prompts.StartInteraction(repair, true, [&](bool) { ++answers; }));
+  engine::SceneObject& card =
+      *engine::world.FindFirst<Kelto::QuestSystem::InterQuestPanel>()->Object().FindChild("window");
+  card.SetActive(true);
+  Frames(1);
+  card.SetActive(false);
+  Hold(Key::E);
+  CHECK(answers == 0);
+  Frames(0.1f);
+  Hold(Key::E);
+  CHECK(answers == 1);
 }
 
 TEST_CASE("a player who has his wreck repaired at the workshop isn't offered the repair again") {

@@ -331,8 +331,8 @@ void UiManager::OnSettingsButtonPressed() {
 
 void UiManager::TogglePhone() {
   if (GamePhone->IsOpen()) {
-    auto* meaning = GamePhone->Get<engine::ui::Meaning>();  // the key may have been meant to open it
-    if (!meaning || meaning->WasSeen(engine::loop.Time.Real)) GamePhone->Close();
+    // The key may have been meant to open it.
+    if (engine::ui::Meaning::WasSeen(GamePhone->Object(), engine::loop.Time.Real)) GamePhone->Close();
     return;
   }
   if (!SettingPanel->IsOpen() && m_CurrentPanel != SelectVehiclePanel && !MinimapPanel->IsOpen() &&
