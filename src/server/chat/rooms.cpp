@@ -233,8 +233,6 @@ Reply Rooms::Write(User& user, const Message& message) {
 
 // ---- Reports ----
 
-// In a room of the game, a changed game can pretend to be another player. So a report from there counts only for
-// players who were in it.
 void Rooms::NoteLeft(User& user, const std::string& roomId) {
   std::vector<std::string>& left = user.LeftRooms;
   std::erase_if(left, [&](const std::string& earlier) { return earlier == roomId || !Find(earlier); });
@@ -242,6 +240,8 @@ void Rooms::NoteLeft(User& user, const std::string& roomId) {
   if (left.size() > Limits::MaxLeftRooms) left.erase(left.begin());
 }
 
+// In a room of the game, a player with a changed game can pretend to be another one. So a report from there counts only
+// if the reported player was in it.
 bool Rooms::WasThere(const User& user, const std::string& roomId) {
   const Room* room = Find(roomId);
   return !room || !room->Game || room->Plays(user) || std::ranges::count(user.LeftRooms, roomId) > 0;
