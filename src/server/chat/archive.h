@@ -1,7 +1,7 @@
 #pragma once
-// Writes the chat's documents into the database, on a thread of its own, so that players don't wait for it. Changes
-// have numbers, and a success is told once all up to its number are stored. Those that wait are written in any order,
-// and tried again if they fail. Any thread may call.
+// Writes the chat's documents into the database, on a thread of its own, so that players don't wait for it. Each
+// change has a number, and a player is told of his success once all changes up to that number are stored. Waiting
+// changes are written in any order, and tried again if they fail. Any thread may call.
 #include <atomic>
 #include <chrono>
 #include <condition_variable>

@@ -33,14 +33,14 @@ constexpr Allowance IntoRoom{60, 4};
 constexpr Allowance OntoDisk{16 * 1024 * KB, 8 * 1024 * KB / 86400.0};
 constexpr size_t DiskOfPlayer = 2 * KB, DiskOfScore = 2 * KB, DiskOfMember = 16 * KB, DiskOfGang = 256 * KB;
 
-// Bytes of lists for one connection; what is beyond them comes later. Friends and requests have a budget of their own,
-// because other players can change them all the time. The rest has enough that a player who has just come sees at once
-// what he changes in his gang.
+// One connection is sent so many bytes of lists, and the rest later. PeopleBudget is for friends and requests, which
+// other players can change all the time. OwnBudget is for gangs and ignored players. It is large, so that a player who
+// has just come sees at once what he changes in his gang.
 constexpr size_t MaxGangList = 256 * KB;
 constexpr Allowance PeopleBudget{128 * KB, 8 * KB}, OwnBudget{2 * MaxGangList, 16 * KB};
 constexpr size_t ListsOfStep = 1024 * KB;  // for all connections
 
-// Players who are in none of the changed gangs: the bytes of the list for all of them, and the seconds between two.
+// Players outside a changed gang are sent the list, too: so many bytes to all of them, and once in so many seconds.
 constexpr Allowance GangNews{256 * KB, 2048 * KB};
 constexpr double GangNewsAgain = 60;
 

@@ -222,12 +222,12 @@ void ChatServer::Answer(Session& session, const Message& request) {
   if (found == Handlers().end() || AnswerAgain(session, request)) return;
   const Handler& handler = found->second;
   User& user = *session.Who;
-  // A game that only looks whether this region answers enters everybody's room, too. So that alone stores nobody.
+  // A game that only looks whether this region answers enters a room, too. So entering one stores no player.
   const bool isKept = request.Type == TypeMessage::CONNECT_TO_ROOM || m_People->Keep(user);
-  const bool isStored = handler.PromisesToStore && isKept && !m_Archive->IsFailing();
-  Reply content = handler.PromisesToStore && !isStored ? Refusal("OTHER") : handler.Run(*this, user, request);
+  const bool willStore = handler.PromisesToStore && isKept && !m_Archive->IsFailing();
+  Reply content = handler.PromisesToStore && !willStore ? Refusal("OTHER") : handler.Run(*this, user, request);
   if (!content) return;
-  const uint64_t change = isStored ? m_Archive->LastChange() : 0;
+  const uint64_t change = willStore ? m_Archive->LastChange() : 0;
   if (TesselChat::CountsEachTime(request.Type) && !request.RequestId.empty()) {
     if (user.Answers.size() >= Limits::MaxAnswers) user.Answers.erase(user.Answers.begin());
     user.Answers.push_back({std::hash<std::string>()(request.RequestId), change, (*content)["desc"].AsString()});

@@ -27,7 +27,7 @@ struct Options {
   uint16_t Port = 0;
   uint16_t ServicePort = 0;      // for what is asked over HTTP: attributes, leaderboards, and news of the game's rooms
   std::string GameServer;        // is told of gangs, such as http://127.0.0.1:6778; "": nobody is
-  std::string Secret;            // proves to each other who the two servers are; "": being on the same machine does
+  std::string Secret;            // by which the chat and the game server know each other; "": both run on this machine
   bool LoopbackOnly = true;      // only players of this machine
   double SecondsOfStep = 0.008;  // for requests; the rest of these wait for the next step
 };
@@ -118,7 +118,7 @@ class ChatServer : public engine::Living {
   engine::FairQueue<engine::TransportEvent> m_Queue;
   std::deque<HeldReply> m_HeldReplies;
   std::optional<std::vector<Drav::RoomNews>> m_News;  // has come since the last step
-  std::set<std::string> m_BeingKicked;  // players' ids; the game server is asked about each once at a time
+  std::set<std::string> m_BeingKicked;                // ids of players whom the game server is being asked to remove
   bool m_TellsOfGangs = false;
   double m_NextCount = 0;  // when the log tells again how many play
 

@@ -28,7 +28,7 @@ struct StepTime {     // is read once in each step, and the same for all that th
 
 struct UserRecord {  // the stored part of a player
   CLASS(UserRecord, void)
-  std::string Id;  // the fingerprint of his login, which only he knows
+  std::string Id;  // the fingerprint of his login; nobody else knows the login itself
   std::string ExtId, Name;
   std::vector<std::string> FriendIds, Ignored, Asked;  // external ids; Asked: players whose friend he wants to be
   ChatHost::Attributes Attributes;

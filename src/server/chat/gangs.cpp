@@ -197,7 +197,7 @@ bool Gangs::IsHidden(const Gang& gang) const {
 }
 
 void Gangs::ListChanged(bool concernsGameServer) {
-  m_ListIsOld = m_HasNews = true;
+  m_ListIsOld = m_HasNewsForPlayers = true;
   HasNewsForGameServer |= concernsGameServer;
 }
 
@@ -247,8 +247,8 @@ engine::Packet Gangs::ListFor(const User& user) {
 
 // A gang's members are sent the list at once when it changes, everybody else at most once a minute.
 void Gangs::SendNews() {
-  if (!m_HasNews || m_Time.Now < m_NextNews) return;
-  m_HasNews = false;
+  if (!m_HasNewsForPlayers || m_Time.Now < m_NextNews) return;
+  m_HasNewsForPlayers = false;
   m_NextNews = m_Time.Now + Limits::GangNewsAgain;
   for (auto& [id, session] : m_Outbox.Sessions)
     if (session.Who) m_Outbox.MakeDue(session, GangNews);

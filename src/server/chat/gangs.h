@@ -15,9 +15,9 @@ class Gangs {
   void Connect();                  // after all are loaded: drops requests of players who are gone
   void Store(const Gang& gang);
 
-  Gang* Find(const std::string& id);  // none when there is none
+  Gang* Find(const std::string& id);  // none when there is no such gang
   void Changed(Gang& gang, bool concernsGameServer = true);
-  void ListChanged(bool concernsGameServer = true);  // also when others are hidden from it
+  void ListChanged(bool concernsGameServer = true);  // also when the bans have changed
   void SendNews();                                   // in each step
   std::string AllText() const;                       // of all gangs, for the game server
   bool HasNewsForGameServer = true;                  // false once it is being told
@@ -60,7 +60,7 @@ class Gangs {
   std::map<std::string, Gang> m_Gangs;  // by id
   NameBook m_Names;
   size_t m_Members = 0;  // of all gangs
-  bool m_ListIsOld = true, m_HasNews = false;
+  bool m_ListIsOld = true, m_HasNewsForPlayers = false;
   std::string m_List;  // JSON without its closing bracket
   std::optional<engine::Packet> m_ListFrame;
   double m_NextNews = 0;

@@ -19,11 +19,11 @@ class Leaderboards {
   bool Load();
 
   static bool IsValid(const LeaderboardEntry& entry);
-  // A leaderboard's name ends with the time at which its tournament does. False for one that ended long ago, or would
-  // last for longer than any does.
+  // A leaderboard's name ends with the time at which its tournament is over. False if that was long ago, or is
+  // further away than any tournament lasts.
   static bool MayRun(const std::string& name, int64_t unixTime);
-  // Gives the number of the change in the archive, or none when there is no room for another score. On each new day,
-  // which is counted since 1970, it deletes the leaderboards that ended long ago.
+  // Gives the number of the change in the archive, or none when there is no room for another score. Once a day it
+  // deletes the leaderboards that ended long ago; `today` counts the days since 1970.
   std::optional<uint64_t> Save(LeaderboardEntry entry, int64_t today);
   // Ranks only the players for whom `isShown` holds. The other scores are kept, but nobody sees them until the next
   // call, or until their owner saves a new one.

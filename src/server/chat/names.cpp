@@ -7,7 +7,7 @@ namespace ChatHost {
 static size_t PlaceOfAdmin(const std::string& text) {
   size_t place = text.npos;
   for (const std::string& look : engine::LooksOf(text))
-    for (const char* word : {"admin", "ADMIN"})  // a large I looks like a small l
+    for (const char* word : {"admin", "ADMIN"})  // ADMIN may be written with a small L
       for (const std::string& lookOfWord : engine::LooksOf(word)) place = std::min(place, look.find(lookOfWord));
   return place;
 }
@@ -16,7 +16,7 @@ bool LooksLikeAdmin(const std::string& name) {
   // Badminton hides the word in these spellings, but bADMINton shows it.
   static const engine::Pattern harmless("badminton|Badminton|BADMINTON");
   if (PlaceOfAdmin(harmless.Replace(name, " ")) != name.npos) return true;
-  // With other signs between its letters it is read from the beginning of a word: A.d-m 1 i n, but not Mad Mini.
+  // Other signs may stand between its letters if it begins a word: A.d-m 1 i n looks like it, but Mad Mini doesn't.
   std::string letters;
   const std::u32string characters = engine::Characters(name);
   for (size_t i = characters.size(); i-- > 0;) {

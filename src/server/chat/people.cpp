@@ -40,10 +40,10 @@ User* People::Adopt(UserRecord record) {
   return &user;
 }
 
-// A friendship stands in both players' documents, and counts only then: a kill may come after the first one is written.
+// A friendship counts only if both players' documents have it: a chat that was killed may have written only one.
 void People::Connect() {
   for (auto& [id, user] : m_Users) {
-    if (user.Kept.LastVisit == 0) NoteVisit(user, user.Kept.Address);  // an earlier version didn't
+    if (user.Kept.LastVisit == 0) NoteVisit(user, user.Kept.Address);  // an earlier version noted no visits
     std::erase_if(user.Kept.FriendIds, [&](const std::string& extId) {
       const User* other = FindByExtId(extId);
       return !other || !Holds(other->Kept.FriendIds, user.Kept.ExtId);
@@ -117,8 +117,8 @@ bool People::TakeDisk(const User& user, size_t bytes) {
 }
 
 // Most players come once, and leave neither a name of their own nor anybody who knows them. Such a player misses
-// nothing if he gets a new login, as his game sets his attributes each time. But a prize may wait for his score, and a
-// banned one would be free.
+// nothing if he gets a new login, as his game sets his attributes each time. But a player with a score may still win a
+// prize, and a banned player would be free with a new login.
 bool People::IsPasserBy(const User& user) const {
   const UserRecord& kept = user.Kept;
   return TesselChat::IsGivenName(kept.Name, kept.ExtId) && user.Sessions.empty() && !user.InGang &&
@@ -146,7 +146,7 @@ bool People::IsBanned(const User* user, const std::string& address) const {
   return m_Banned.Holds(address) || (user && m_Banned.Holds(user->Kept.Id));
 }
 
-// A banned address hides only players who came on one day. Whoever has come on others may share it by chance.
+// A banned address hides only players who have come on a single day. The others may share the address by chance.
 bool People::IsHidden(const User& user) const {
   const bool cameAgain = user.Kept.LastVisit > user.Kept.FirstVisit;
   return m_Banned.Holds(user.Kept.Id) || (!cameAgain && m_Banned.Holds(user.Kept.Address));
@@ -185,7 +185,7 @@ Reply People::CheckName(User& user, const Message& request) {
     if (!engine::IsLetter(c) && !engine::IsDigit(c) &&
         std::u32string_view(U" _-.").find(c) == std::u32string_view::npos)
       invalid.Add(engine::FromCharacters({&c, 1}));
-  m_Names.Remove(user.Kept.Name);  // which he may write in another way
+  m_Names.Remove(user.Kept.Name);  // he may write his own name in another way
   auto findFault = [&]() -> const char* {
     if (invalid.Size() > 0) return "INVALID_CHARACTERS";
     if (engine::UnitCount(name) < Limits::ShortestName || engine::LooksOf(name)[0].empty()) return "TOO_SHORT";

@@ -18,7 +18,7 @@ class People {
   bool Load();                     // false: not all could be read
   User* Adopt(UserRecord record);  // from the database or a file; none when somebody has his ids
   void Connect();                  // after all are loaded: drops friends and requests whose other side is gone
-  int64_t LastVisit = 0;           // of anybody when the chat started
+  int64_t LastVisit = 0;           // the last day on which anybody came before the chat started
 
   std::function<void(User&)> OnChanged;  // a player's name or attributes
 
@@ -51,7 +51,7 @@ class People {
   // Picks the request that gives way when too many ask: the oldest one of the address from which most of them come.
   static User& FirstToGiveWay(const std::vector<User*>& askers);
 
-  Reply CheckName(User& user, const Message& request);  // and take it, if the request is UPDATE_USER_INFO
+  Reply CheckName(User& user, const Message& request);  // UPDATE_USER_INFO also renames him
   Reply AskFriend(User& user, const Message& request);
   Reply AcceptFriend(User& user, const Message& request);
   Reply EndFriendRequest(User& user, const Message& request);  // which he made or got

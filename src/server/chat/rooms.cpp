@@ -107,7 +107,7 @@ Reply Rooms::LeaveRoom(User& user, const Message& request) {
 
 // ---- The rooms of the game follow the game server ----
 
-// No answer yet: the game server hasn't said that he plays there.
+// Gives no answer while the game server hasn't said that the player plays there.
 Reply Rooms::AnswerKnock(User& user, const std::string& roomId) {
   Room* room = Find(roomId);
   if (!room || !room->Game) return {};

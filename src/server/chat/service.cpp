@@ -199,7 +199,7 @@ engine::Task<void> ChatServer::PassOnKick(Drav::KickRequest kick) {
   co_await engine::NextFrame();
   const engine::HttpAnswer answer = co_await told;
   if (answer.Result != engine::HttpResult::Success)
-    engine::LogError("chat: the game server doesn't take a host's word: {}", answer.Error);
+    engine::LogError("chat: the game server doesn't take a host's request: {}", answer.Error);
   std::lock_guard lock(m_Mutex);
   m_BeingKicked.erase(kick.Whom);
 }

@@ -117,7 +117,7 @@ std::string ChatServer::Load() {
   // A chat that knew only some of its players would give the others new identities.
   if (!m_People->Load() || !m_Gangs->Load() || !m_Leaderboards->Load())
     return "The chat's database can't be read; the lines above say why.";
-  if (m_People->LastVisit > 0) m_Date.Resume((m_People->LastVisit + 1) * 86400);  // when that day ended
+  if (m_People->LastVisit > 0) m_Date.Resume((m_People->LastVisit + 1) * 86400);  // the end of that day
   ReadTime();
   std::string fault = m_Options.Folder.empty() ? "" : Import(m_Options.Folder + "/users.json");
   m_People->Connect();
@@ -141,7 +141,7 @@ std::string ChatServer::Import(const std::string& file) {
     if (const Gang* gang = m_Gangs->Adopt(std::move(record))) m_Gangs->Store(*gang);
   }
   for (LeaderboardEntry& score : former.Scores)
-    if (Leaderboards::IsValid(score)) m_Leaderboards->Save(score, 0);  // day 0: deletes none that ended
+    if (Leaderboards::IsValid(score)) m_Leaderboards->Save(score, 0);  // day 0: deletes no old leaderboards
   if (!m_Archive->WaitFor(m_Archive->LastChange(), std::chrono::minutes(10)))
     return file + " can't be copied into the database.";
   engine::LogInfo("chat: {} is in the database now, and may be deleted", engine::SetFileAside(file, "imported"));
