@@ -21,8 +21,8 @@ enum class RoomCall : engine::CallId {
   TargetGetPropertiesRoomResult,     // room id, response code; if it is Ok: the properties
 };
 
-// Rooms know a player by a hash of the chat user id, because that id is the chat's only login. The lobby join proves
-// it.
+// Rooms know a player by a hash of his chat user id, because that id is his login to the chat. Only the game server
+// gets the id itself, which proves who joins a lobby.
 std::string RoomUserId(std::string_view chatUserId);
 bool IsRoomUserId(std::string_view text);
 

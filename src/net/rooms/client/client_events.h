@@ -18,10 +18,10 @@ struct ClientEvents {
   engine::Event<const std::string&, const PropertyContainer&> OnRoomPlayerEnter, OnRoomPlayerLeave;
 };
 
-struct ClientRoomEvents {  // after the views have taken the change over
+struct ClientRoomEvents {  // these come once the views have the change
   engine::Event<const PropertyContainer&> OnRoomPropertiesChanged;
   engine::Event<PlayerClientView&> OnRoomPlayerPropertiesChanged, OnPlayerEnterRoom, OnPlayerLeaveRoom;
-  engine::Event<const std::string&, const std::string&> OnNotification;  // to show: a text, and a second one or ""
+  engine::Event<const std::string&, const std::string&> OnNotification;  // a text to show, and a second one or ""
 };
 
 namespace GameEvents {
@@ -31,7 +31,7 @@ struct EventReward {
   int Value;
 };
 
-struct EventAnswer {  // of the player, to the event that is on. It holds while he is in the workshop, too
+struct EventAnswer {  // whether the player takes part in the running event. It holds while he is in the workshop, too
   std::string RoomAndEvent;
   double Until = 0;  // real time: the event's end
   bool TakesPart = false;
@@ -46,7 +46,7 @@ struct ClientGameEvents {                                             // of the 
   // These are about the screen, which all Networkers of a program share.
   static inline engine::Event<> OnUIEventStarted;           // a countdown begins
   static inline engine::Event<> OnUIEventEnded;             // the last event's score has left the screen
-  static inline engine::Event<> OnStatusPanelStateChanged;  // it was handed out or taken back
+  static inline engine::Event<> OnStatusPanelStateChanged;  // the event's panel has opened or closed
   static inline engine::Event<> OnEventStarted;             // play begins
 };
 

@@ -37,7 +37,7 @@ class ClientManager {  // made anew for each connection
   // False while the level loads: the room's commands wait, in both directions. Requests and their answers never wait.
   bool IsQueueRunning = true;
   bool RoomWaits() const { return InRoom() && !IsQueueRunning; }
-  ServerResponse Joined;  // the last answer to a room's door; None: there is none yet
+  ServerResponse Joined;  // the answer to the latest request to join a room; None: it hasn't come
 
   bool InLobby() const { return CurrentLobby && *CurrentLobby; }
   bool InRoom() const { return CurrentRoom && *CurrentRoom; }

@@ -59,11 +59,11 @@ static std::string SubjectOf(const NetworkCommand& command) {
   }
 }
 
-// While the queue stands still, only the newest state of each subject is kept. The search begins at the end, because
-// the last state came not long ago.
+// While the queue stands still, only the newest state of each subject is kept. But the player's own properties come in
+// parts, which are all needed. The search begins at the end, because the last state came not long ago.
 void ClientNetworkPeer::DropOlderState(const NetworkCommand& newest) {
   const std::string subject = SubjectOf(newest);
-  const bool isOwn = m_Networker.Client && subject == m_Networker.Client->LocalPlayer->UserId;  // these come in parts
+  const bool isOwn = m_Networker.Client && subject == m_Networker.Client->LocalPlayer->UserId;
   if (subject.empty() || isOwn) return;
   auto older = std::find_if(CommandQueueToExecute.rbegin(), CommandQueueToExecute.rend(), [&](auto* queued) {
     return queued->OpCode == newest.OpCode && SubjectOf(*queued) == subject;

@@ -291,7 +291,7 @@ bool Networker::SendRoomProperies(const PropertyContainer& container) {
   return MayInRoom("SendRoomProperies", {{container.Count() == 0, ResponseCode::DataNotValid}}) &&
          ClientNetworkPeer.CmdRoomEventPropertiesChanged(container);
 }
-bool Networker::SendPlayerProperies(const PropertyContainer& container) {  // refused quietly: they travel later
+bool Networker::SendPlayerProperies(const PropertyContainer& container) {  // refused quietly: the next join sends them
   return IsConnected() && container.Count() > 0 && *Client->LocalPlayer && InRoom() && InLobby() &&
          ClientNetworkPeer.CmdRoomEventUserPropertiesChanged(container);
 }

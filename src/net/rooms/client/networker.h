@@ -22,7 +22,7 @@ class Networker : public engine::Living {
   void Receive();
   void Dispatch() { ClientNetworkPeer.DispatchIncomingCommands(); }
   void Send();
-  void SendNow();  // all that waits, whatever the interval: the last words before the queue stands still
+  void SendNow();  // all waiting commands, even while the queue stands still
 
   engine::Task<ServerResponse> ConnectClientWitthOptionsAsync(Common::ConnectionOptions options);
   void Disconect(DisconnectCause cause);
@@ -79,7 +79,7 @@ class Networker : public engine::Living {
     std::optional<TransferReader> Content;  // none: the time is over
     ServerResponse Response = {};
   };
-  // The code of the first refusal that holds, which is logged, or Ok.
+  // Logs and returns the code of the first refusal that holds, or returns Ok.
   static ResponseCode Check(const char* request, std::initializer_list<Refusal> refusals);
   bool MayInRoom(const char* request, std::initializer_list<Refusal> refusals = {}) const;
   bool InLobby() const { return Client && Client->InLobby(); }

@@ -56,7 +56,7 @@ class RoomObjectView : public engine::Component {
   void OnDestroy() override;
 
  private:
-  bool Exchange(Common::NetworkStream& stream, size_t count);  // the first of the parts
+  bool Exchange(Common::NetworkStream& stream, size_t count);  // writes or reads the first `count` components
 
   int32_t m_ViewId = 0;
   bool m_IsMine = false, m_IsOddNoted = false;

@@ -1,5 +1,5 @@
 #pragma once
-// A lobby on the game server: the players who joined it, their rooms, and the list of those that they are shown.
+// A lobby on the game server: the players who joined it, their rooms, and the list of rooms that they are sent.
 #include <unordered_map>
 
 #include "net/rooms/server/room_server_view.h"

@@ -25,8 +25,8 @@ class PlayerServerView {
   PropertyContainer CustomProperties;  // without his names
   Lobbies::LobbyServerView& Lobby;
   Rooms::RoomServerView* Room = nullptr;
-  // While the others in his room lack his newest properties, his short calls wait here, because another car takes its
-  // look from these properties. No list: the others have them.
+  // While the others in his room lack his newest properties, his short calls wait here: one may bring another car,
+  // whose look is in these properties. No list: the others have them.
   std::optional<std::vector<EncodedCommand>> LateCalls;
   uint64_t KnownRoomList = 0;  // the number of the last one that he was sent
 

@@ -14,10 +14,10 @@ constexpr double SecondsOfFrame = 0.008;  // for the calls of all clients; 5,000
 constexpr size_t MaxPacket = 256 * KB;    // that one call may unpack to
 constexpr size_t MaxWaiting = 128 * KB;   // of the calls of one client; whoever has more is disconnected
 
-// The server sends so much because of one client: to each of the others in his room, and as answers to himself. If he
+// One client may make the server send so much: to each of the others in his room, and as answers to himself. If he
 // causes more, he is disconnected. A driver needs 2 KB a second.
 constexpr Allowance Sending{512 * KB, 64 * KB};
-// Beside their length, these cost the others time to read, so each counts as so many bytes more.
+// The others also need time to read what he sends. So each command counts as so many bytes more than it has.
 constexpr size_t StateRelayCost = 500, RelayCost = 2 * KB, ObjectRelayCost = 16 * KB;  // an object may be a whole car
 
 // All players of one address together may send so many bytes to each of the others in a room. The limit protects the
@@ -29,9 +29,9 @@ constexpr Allowance RelayingOfAddress{768 * KB, 128 * KB};
 // else can enter the room from there.
 constexpr size_t ShortCall = 160;
 
-// The answer to a join holds the room's properties and those of all members, some levels deeper than they came.
+// The answer to a join nests the properties of the room and of all members some levels deeper than they came.
 constexpr ReadBudget PlayerProperties{.Memory = 12 * KB, .Levels = 8};
-constexpr ReadBudget RoomProperties{.Memory = 8 * KB, .Levels = 8};  // its maker's; its score tables take up to 8 KB
+constexpr ReadBudget RoomProperties{.Memory = 8 * KB, .Levels = 8};  // from its maker; score tables add up to 8 KB
 constexpr ReadBudget RoomSetup{.Memory = 4 * KB, .Levels = 8};       // of its events, and its keys for the lobby
 constexpr size_t MaxKeys = 128, MaxText = 128;                       // of properties; of names and paths
 constexpr size_t MaxRoomId = 32;                                     // the game's own; those of gangs are longer

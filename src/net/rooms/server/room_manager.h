@@ -38,7 +38,7 @@ class RoomMamager {
   void ServerGameEventsReceiveClientEventCmd(PlayerServerView& sender, const std::string& unqueEventId,
                                              Common::GameEvents::EventClientCmdFlags flag, const Value& value);
 
-  // The room's host removes somebody, who can't come back for a while. Nobody else can.
+  // Removes a player, who can't come back for a while. Only the room's host can do that.
   void Kick(RoomServerView& room, const std::string& byUserId, const std::string& userId);
 
   // The room tells its members.
@@ -64,7 +64,7 @@ class RoomMamager {
   void CleanNames(const PlayerServerView& owner, PropertyContainer& properties);
 
   ServerManager& m_Server;
-  Nox::Serialization::Bytes m_State;  // where states are tried; kept for its memory
+  Nox::Serialization::Bytes m_State;  // used again for each state that is unpacked to be checked
 };
 
 }  // namespace Rooms

@@ -14,8 +14,8 @@ namespace {
 
 constexpr double AdmissionInterval = 0.1;  // seconds between two players who enter
 
-// A room gets no more than the limits allow. The log tells only of a setup that is also better than the usual one, as
-// no unchanged game asks for that.
+// Keeps the events that a room's maker asks for within the limits. The log tells only of requests that also exceed the
+// usual setup, as no unchanged game sends those.
 Common::GameEvents::EventSystemSetup Limited(Common::GameEvents::EventSystemSetup setup,
                                              const Common::GameEvents::EventSystemSetup& limits,
                                              const Common::GameEvents::EventSystemSetup& usual) {

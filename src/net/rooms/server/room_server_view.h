@@ -64,7 +64,7 @@ class RoomServerView : public RoomInfo {
   void Update();                    // once a frame
   bool Expired(int64_t now) const;  // empty for longer than an empty room lives
 
-  void DropTakenExternalId(PlayerServerView& player) const;  // a game may claim any, but no two members have the same
+  void DropTakenExternalId(PlayerServerView& player) const;  // if another member has it
   void RemovePlayer(PlayerServerView& player);               // with his objects; the others are told
   // The players of one address have one allowance for all that they send the others in this room, even when they take
   // turns in its seats. When it is used up nobody is disconnected, as a neighbour may have done it. The others miss

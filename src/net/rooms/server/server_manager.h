@@ -42,7 +42,7 @@ class ServerManager {
 
   int64_t UnixTime() const;  // seconds; runs with the frame loop's real time
 
-  // These count as what the asker makes the server send.
+  // Both charge the asker for the answer.
   void Answer(ConnectionId asker, EncodedCommand command);
   void Answer(ConnectionId asker, RoomCall call, const TransferBuilder& transfer);
 
