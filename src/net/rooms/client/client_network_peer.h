@@ -58,8 +58,8 @@ class ClientNetworkPeer {
   bool CmdClanTournamentGetData();
 
  private:
-  static int PerThousand(int value) { return value == 0 ? 0 : 1000 / value; }
-  static double UpdateInterval() { return sendFrequency / 1000.0; }  // seconds
+  static int PerThousand(int value) { return value == 0 ? 0 : 1000 / value; }  // from a rate to milliseconds, or back
+  static double UpdateInterval() { return sendFrequency / 1000.0; }            // seconds
   // A little early, since a frame hardly ever ends at the very moment.
   static double UpdateIntervalOnSerialize() { return (PerThousand(SerializationRate()) - 8) / 1000.0; }
   static inline int sendFrequency = 30, serializationFrequency = 80;  // milliseconds

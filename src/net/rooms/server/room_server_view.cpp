@@ -219,20 +219,20 @@ void RoomServerView::SetHost(const std::string& userId, const PlayerServerView* 
 
 void RoomServerView::Bar(const std::string& userId, int seconds) {
   const double now = engine::loop.Time.Real;
-  std::erase_if(m_Bans, [&](const Ban& ban) { return ban.UserId == userId || ban.Until <= now; });
-  if (m_Bans.size() >= Limits::MaxBarred) m_Bans.erase(m_Bans.begin());
-  m_Bans.push_back({userId, now + seconds});
+  std::erase_if(m_Barred, [&](const BarredPlayer& entry) { return entry.UserId == userId || entry.Until <= now; });
+  if (m_Barred.size() >= Limits::MaxBarred) m_Barred.erase(m_Barred.begin());
+  m_Barred.push_back({userId, now + seconds});
 }
 
 int RoomServerView::SecondsBarred(const std::string& userId) const {
-  auto ban = std::ranges::find(m_Bans, userId, &Ban::UserId);
-  return ban == m_Bans.end() ? 0 : int(std::ceil(std::max(ban->Until - engine::loop.Time.Real, 0.0)));
+  auto entry = std::ranges::find(m_Barred, userId, &BarredPlayer::UserId);
+  return entry == m_Barred.end() ? 0 : int(std::ceil(std::max(entry->Until - engine::loop.Time.Real, 0.0)));
 }
 
 std::vector<std::string> RoomServerView::Barred() const {
   std::vector<std::string> barred;
-  for (const Ban& ban : m_Bans)
-    if (ban.Until > engine::loop.Time.Real) barred.push_back(ban.UserId);
+  for (const BarredPlayer& entry : m_Barred)
+    if (entry.Until > engine::loop.Time.Real) barred.push_back(entry.UserId);
   return barred;
 }
 

@@ -94,7 +94,7 @@ class RoomServerView : public RoomInfo {
     PlayerServerView* Player;
     const RoomServerView* From;
   };
-  struct Ban {
+  struct BarredPlayer {
     std::string UserId;
     double Until;  // real time
   };
@@ -111,8 +111,8 @@ class RoomServerView : public RoomInfo {
 
   ServerManager& m_Server;
   std::deque<PlayerServerViewQueueData> m_QueueJoinRoom;
-  std::vector<Ban> m_Bans;     // the oldest first
-  double m_NextAdmission = 0;  // game time
+  std::vector<BarredPlayer> m_Barred;  // the oldest first
+  double m_NextAdmission = 0;          // game time
   int32_t m_LastUsedViewId = 0;
   std::vector<Buffered> m_BufferedCommands;
   std::map<std::string, Common::Allowance> m_Shares;  // by address
