@@ -100,7 +100,7 @@ pageTest("on an iPad: it says how progress lasts, plays on after another app, st
   await tab.setHidden(false);
   await tab.page.evaluate(() => kerbside.storage.written);
   await tab.play("wait 0.5");
-  assert(tab.errors.splice(0).every((error) => error.includes("didn't store the saves")));
+  assert.deepEqual(tab.errors.splice(0).filter((error) => !error.includes("didn't store the saves")), []);
   assert.doesNotMatch(tab.lines.join("\n"), /^Told:/m);
 
   // It has gone again, and the browser doesn't answer any more until the page is loaded anew.

@@ -97,8 +97,7 @@ pageTest("the page reports failures, and lost sounds and a lost picture come bac
   await tab.page.evaluate(() => (IDBObjectStore.prototype.put = () => { throw new DOMException("", "QuotaExceededError"); }));
   await tab.press("buttonSettings", "buttonIncrease", "textButtonClose");
   await tab.until("key_progress_cant_be_written");
-  assert(tab.errors.every((error) => error.includes("didn't store the saves")));
-  tab.errors = [];
+  assert.deepEqual(tab.errors.splice(0).filter((error) => !error.includes("didn't store the saves")), []);
 
   site.configure({ steps: "draw off", "http-port": site.port + 6 }); // the port for the chat's reports is not for pages
   await tab.page.reload();
