@@ -63,6 +63,7 @@ std::vector<std::string> SoundSteps() {
     }
   }
   for (const CommandMessage& command : commands) add(RoomCall::ReceiveCommandsFromClientRPC, Batch({command}, false));
+  commands.resize(Common::CommandTransfer::MaxCommandsToServer);
   add(RoomCall::ReceiveCommandsFromClientRPC, Batch(commands));
   add(RoomCall::ServerLeaveLobby, TransferBuilder().Write(he.Lobby).Write(id).Build());
   for (RoomCall question : {RoomCall::ServerGetPlayersInRoom, RoomCall::ServerGetPropertiesRoom})

@@ -390,8 +390,8 @@ void MakeRoomsAtOnce() {  // each stranger in one call, in the names of five pla
   AwaitAnswers(strangers);
 }
 
-void ChangeLongNames() {      // each stranger alone in his room
-  constexpr int changes = 7;  // as many as a stranger's allowance covers
+void ChangeLongNames() {  // each stranger alone in his room
+  constexpr size_t changes = Common::CommandTransfer::MaxCommandsToServer;
   std::string name;
   while (name.size() < 400) name += "за1е ";
   std::deque<Driver> strangers;
@@ -402,10 +402,10 @@ void ChangeLongNames() {      // each stranger alone in his room
   }
   for (int i = 0; i < 2; ++i) AwaitAnswers(strangers);
   std::vector<Bytes> calls;
-  for (int i = 0; i < 5; ++i)
+  for (int i = 0; i < 2; ++i)
     for (const Driver& he : strangers) {
       std::vector<CommandMessage> batch;
-      for (int change = 0; change < changes; ++change) {
+      for (size_t change = 0; change < changes; ++change) {
         PropertyContainer properties;
         properties.SetProperty(Keys::PROPERTY_PLAYER_USER_ID, Common::RoomUserId(he.As.ChatId));
         properties.SetProperty(Keys::PROPERTY_PLAYER_MODIFIED_NAME, fmt::format("{} {} {}", i, change, name));

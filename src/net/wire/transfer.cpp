@@ -64,17 +64,18 @@ void CommandTransfer::ReceiveIncomingCommands(std::span<const uint8_t> batch,
                                               const std::function<void(CommandMessage)>& execute) {
   try {
     TransferReader reader(batch);
-    ReceiveIncomingCommands(reader, execute);
+    ReceiveIncomingCommands(reader, execute, MaxCommandsToClient);
   } catch (const std::exception& error) {
     LogFailedBatch(error);
   }
 }
 
 void CommandTransfer::ReceiveIncomingCommands(TransferReader& reader,
-                                              const std::function<void(CommandMessage)>& execute) {
+                                              const std::function<void(CommandMessage)>& execute, size_t most) {
   try {
     auto count = reader.ReadNext<uint8_t>();
     if (count == 0) return NetworkLogger::LogWarning("[ReceiveIncomingCommands] received command count is 0");
+    if (count > most) throw WireError(fmt::format("{} commands in a batch, where {} are allowed", count, most));
     auto commands = reader.TakeNext<std::vector<CommandMessage>>();
     if (commands.empty())
       return NetworkLogger::LogError(

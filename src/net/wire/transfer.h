@@ -71,9 +71,11 @@ class CommandTransfer {
   void ServerSendCommandsToClient(ConnectionId connection, std::vector<EncodedCommand>& commands, uint32_t tick);
 
   // Hands on the commands of a batch, one after another. An error in one of them is logged, and ends the batch.
+  // None of a batch of more than `most` is handed on.
   static void ReceiveIncomingCommands(std::span<const uint8_t> batch,
                                       const std::function<void(CommandMessage)>& execute);
-  static void ReceiveIncomingCommands(TransferReader& batch, const std::function<void(CommandMessage)>& execute);
+  static void ReceiveIncomingCommands(TransferReader& batch, const std::function<void(CommandMessage)>& execute,
+                                      size_t most);
 
   std::span<const uint8_t> Write(std::span<const EncodedCommand> commands, uint32_t tick);  // valid until the next one
 

@@ -91,6 +91,20 @@ TEST_CASE("a client that makes the server send too much is disconnected, and doe
   }
 }
 
+TEST_CASE("a client can send as many commands at once as the game does, and no more") {
+  HostilePlay play;
+  BareClient& he = play.AddStranger();
+  std::vector<CommandMessage> batch(Common::CommandTransfer::MaxCommandsToServer, he.JoinLobby());
+  batch.back() = he.Create(UsualRoom("room"));
+  for (bool isTooLong : {true, false}) {
+    std::vector<CommandMessage> sent = batch;
+    if (isTooLong) sent.push_back(he.JoinLobby());
+    he.Send(Batch(sent));
+    play.Run(0.1);
+    CHECK(play.ServerRooms() == (isTooLong ? 0 : 1));
+  }
+}
+
 TEST_CASE("the next player can enter a room, whatever its members have put into it") {
   const Value fillings[] = {std::vector<Value>(59000), std::vector<Value>(4000), std::vector<Value>(350),
                             SmallArrays(100), std::string(11000, 'x')};

@@ -10,9 +10,12 @@ using Common::PayloadFlag;
 ServerNetworkPeer::ServerNetworkPeer(ServerManager& server) : m_Server(server) {}
 
 void ServerNetworkPeer::ReceiveIncomingCommands(ConnectionId connection, TransferReader& batch) {
-  Common::CommandTransfer::ReceiveIncomingCommands(batch, [&](CommandMessage message) {
+  using Common::CommandTransfer;
+  auto execute = [&](CommandMessage message) {
     ExecuteCommand(connection, m_CommandPool.Get(std::move(message), m_Server.Network.Tick()));
-  });
+  };
+  // All others wait until the batch is done, so it mustn't be longer than those of the game.
+  CommandTransfer::ReceiveIncomingCommands(batch, execute, CommandTransfer::MaxCommandsToServer);
 }
 
 void ServerNetworkPeer::ExecuteCommand(ConnectionId connection, NetworkCommand& command) {
