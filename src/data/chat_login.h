@@ -1,9 +1,11 @@
 #pragma once
 // The logins by which chats know the player. Each chat makes a login for him, and anybody who has it can pass for him
-// there. So the game sends a login only to the chat that made it, and keeps it even if another chat doesn't know it.
+// there. So the game sends a login only to the chat that made it.
 //
-// A chat greets with proof of its id, and the login is filed under that. A chat of an earlier version greets plainly,
-// and a stranger's chat can pretend to be one. So its login is filed under its address, and counts only there.
+// When a chat greets, it proves its id, and the save keeps the login under that id. A chat of an earlier version greets
+// plainly, and a stranger's chat can pretend to be one. So the save keeps its login under its address.
+//
+// The oldest chat of a save has plain keys for its login and other data, since earlier versions look there.
 #include <string>
 
 namespace Drav::Data {
@@ -12,36 +14,36 @@ class ISaveProvider;
 
 class ChatLogin {
  public:
-  // The game connects to the chat at this address. Then the chat greets: with proof of its id, or plainly, which is "".
+  // Call GoTo before the game connects to a chat, and Meet when the chat has greeted. `id`: "" after a plain greeting.
   static void GoTo(const std::string& address);
   static void Meet(const std::string& id);
   static bool IsProven() { return s_Chat != s_Address; }
-  static bool IsTrusted();       // the chat may tell the player's name: it has proved its id, or has his oldest login
+  static bool IsTrusted();       // true: the game takes the player's name from this chat
   static std::string Present();  // the player's login at the chat that was met last; "" if he is new there
-  static void Keep(const std::string& login);
+  static void Keep(const std::string& login);  // a chat with proof also becomes the oldest, if the save has none
 
-  // Earlier versions kept one login, without noting which chat had made it. The first chat that knows its fingerprint
-  // gets it. A stranger's chat could lie, so on a server that the player visits, the game asks him, too.
-  static std::string Former();             // that login, or the one from this chat's plain greetings; "" for none
-  static void SettleFormer(bool isKnown);  // the chat has said whether it knows the player by it
+  // The save may have a login without the id of its chat, from an earlier version of the game or of that chat. So the
+  // game asks each chat whether it knows the login's fingerprint. A stranger's chat could lie, so on a server that the
+  // player visits, the game asks him, too.
+  static std::string LoginToCheck();      // "" for none
+  static void SettleCheck(bool isKnown);  // the chat's answer
   static bool MustAskPlayer();
-  static void Confirm();  // he has played there
+  static void Confirm();  // the player has said that he has played there
 
-  static std::string ForPlainGreeting();  // the login that the address names; "" for none
-  static void Refuse();                   // the chat doesn't know that login
+  static std::string LoginInUrl();  // a chat of an earlier version gets the login in the URL; "" for none
+  static void ForgetLoginInUrl();   // the chat doesn't know it
 
   // Returns the key of other data that belongs to the present chat, such as its cups. FiledOnDevice is for data that
-  // the device keeps outside the saves, such as conversations. The oldest chat uses the plain name, as in earlier
-  // versions.
+  // the device keeps outside the saves, such as conversations.
   static std::string Filed(const std::string& name);
   static std::string FiledOnDevice(const std::string& name);
 
-  // When a save moves to a server, the chat there becomes its oldest. This is the new key of a value, or "" if it
-  // belongs to another chat and stays on the device.
+  // When the player's save is copied from his device to a server, that server's chat becomes the oldest there. Returns
+  // the new key of a value, or "" if the value belongs to another chat and isn't copied.
   static std::string KeyOnServer(const ISaveProvider& save, const std::string& key);
 
  private:
-  static bool IsOfOtherChat(const ISaveProvider& save, const std::string& key);
+  static bool IsLoginOfOtherChat(const ISaveProvider& save, const std::string& key);
   static std::string FiledIn(const ISaveProvider& save, const std::string& name);
   static inline std::string s_Address = "@", s_Chat;  // s_Chat is the id of the present chat, or its address
   static inline bool s_IsUnknown = false;             // the present chat has said that it doesn't know the player

@@ -528,7 +528,7 @@ TEST_CASE_FIXTURE(SaveFixture, "a login from an earlier version is sent only to 
       SaveLocally({{"player_money", "5"}, {"player_identifier", "mine"}, {"TOURNAMENTS_SAVES", "cups"}});
       if (isSignedIn) Server["somebody"] = {{"player_identifier", "mine"}, {"saves_data_to_network", "1"}};
       REQUIRE(Start(!isSignedIn));
-      CHECK(ChatLogin::ForPlainGreeting() == (isVisit && !isSignedIn ? "" : "mine"));
+      CHECK(ChatLogin::LoginInUrl() == (isVisit && !isSignedIn ? "" : "mine"));
       CHECK(ChatLogin::MustAskPlayer() == (isVisit && !isSignedIn));
       Stop();
     }
@@ -537,7 +537,7 @@ TEST_CASE_FIXTURE(SaveFixture, "a login from an earlier version is sent only to 
     REQUIRE(Start());            // the guest's progress goes there
     CHECK(ServerHas("player_money", "5"));
     CHECK(Server["somebody"].contains("player_identifier") == !isVisit);
-    ChatLogin::SettleFormer(true);
+    ChatLogin::SettleCheck(true);
     CHECK(GameData::Current().GetString(ChatLogin::Filed("TOURNAMENTS_SAVES"), "") == (isVisit ? "" : "cups"));
     Stop();
   }

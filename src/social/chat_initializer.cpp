@@ -25,7 +25,7 @@ DESCRIBE(ChatInitializer) { FIELDS(messagesLimit, messagesLimitIntervalMs, histo
 
 void PrefsUserDataProvider::MeetChat(const std::string& id, bool isKnown) {
   ChatLogin::Meet(id);
-  if (ChatLogin::IsProven()) ChatLogin::SettleFormer(isKnown);
+  if (ChatLogin::IsProven()) ChatLogin::SettleCheck(isKnown);
 }
 TesselChat::UserModel PrefsUserDataProvider::GetUserData() {
   TesselChat::UserModel user;

@@ -11,10 +11,10 @@ namespace Drav::Chat {
 // The chat identities in the player's saved data.
 class PrefsUserDataProvider final : public TesselChat::IUserDataProvider {
  public:
-  std::string FormerLogin() override { return Data::ChatLogin::Former(); }
+  std::string LoginToCheck() override { return Data::ChatLogin::LoginToCheck(); }
   void MeetChat(const std::string& id, bool isKnown) override;
-  std::string LoginForPlainGreeting() override { return Data::ChatLogin::ForPlainGreeting(); }
-  void ClearUserData() override { Data::ChatLogin::Refuse(); }
+  std::string LoginInUrl() override { return Data::ChatLogin::LoginInUrl(); }
+  void ClearUserData() override { Data::ChatLogin::ForgetLoginInUrl(); }
   TesselChat::UserModel GetUserData() override;
   std::string Filed(const std::string& name) override { return Data::ChatLogin::FiledOnDevice(name); }
   engine::Task<void> UpdateUserData(TesselChat::UserModel userData) override;

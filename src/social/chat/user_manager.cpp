@@ -33,15 +33,15 @@ void UserManager::ClearUser() {
 std::string UserManager::Introduction() {
   m_Question = engine::random.Guid();
   std::string text = "question=" + m_Question;
-  if (std::string login = UserDataProvider->FormerLogin(); !login.empty())
+  if (std::string login = UserDataProvider->LoginToCheck(); !login.empty())
     text += "&known=" + engine::Fingerprint(login);
-  if (std::string login = UserDataProvider->LoginForPlainGreeting(); !login.empty())
+  if (std::string login = UserDataProvider->LoginInUrl(); !login.empty())
     text += "&userId=" + login + "&userName=" + engine::UrlEncoded(GetUser().UserName);
   return text;
 }
 
-// Logs the player in after a greeting with proof: the chat has answered the question that the game put into the
-// address, and so proved which chat it is. Only then does the game send a login, the one that the player has there.
+// Logs the player in after a greeting with proof: the chat has answered the question in the URL, and so proved which
+// chat it is. Only then does the game send a login, the one that the player has there.
 void UserManager::GreetWithProof(const ChatIdentity& chat) {
   SocketManager* socket = Chat::ConnectionManager->Socket();
   const std::string id = engine::WhoAnswered(chat.Answer, std::exchange(m_Question, ""));
@@ -55,11 +55,11 @@ void UserManager::GreetWithProof(const ChatIdentity& chat) {
   socket->SendRequest(ChatRequest::Create(TypeMessage::LOGIN, "", std::move(login), "", false, 0)).Detach();
 }
 
-// A chat of an earlier version logs the player in by the login in the address. If he has a login there that the address
-// didn't name, this returns false and closes the connection. The next connection names that login.
+// A chat of an earlier version has already logged the player in by the URL. If the URL lacked the login that he has
+// there, this returns false and closes the connection. The next URL has it.
 bool UserManager::GreetPlainly(const UserModel& user) {
   UserDataProvider->MeetChat("", false);
-  const std::string login = UserDataProvider->LoginForPlainGreeting();
+  const std::string login = UserDataProvider->LoginInUrl();
   const bool isHimself = login.empty() || login == user.UserId;
   if (!isHimself) Chat::ConnectionManager->Socket()->Close();
   return isHimself;

@@ -7,12 +7,12 @@ namespace TesselChat {
 // Keeps the player's identities between sessions. He has a separate one for each chat.
 struct IUserDataProvider {
   virtual ~IUserDataProvider() = default;
-  virtual std::string FormerLogin() { return {}; }  // from the time when this chat greeted plainly; or ""
+  virtual std::string LoginToCheck() { return {}; }  // the game asks the chat whether it knows this login; "" for none
   // The chat has greeted. `id` is the id that the chat has proved, or "" after a plain greeting. `isKnown`: the chat
-  // knows the player by his former login.
+  // knows the login to check.
   virtual void MeetChat(const std::string& id, bool isKnown) = 0;
-  virtual std::string LoginForPlainGreeting() { return {}; }           // goes into the address; or ""
-  virtual void ClearUserData() {}                                      // the chat doesn't know the login in the address
+  virtual std::string LoginInUrl() { return {}; }                      // for a chat of an earlier version; "" for none
+  virtual void ClearUserData() {}                                      // the chat doesn't know the login in the URL
   virtual UserModel GetUserData() = 0;                                 // the player, as the present chat knows him
   virtual std::string Filed(const std::string& name) { return name; }  // the save key of `name` for this chat
   virtual engine::Task<void> UpdateUserData(UserModel userData) = 0;   // after each login
@@ -38,7 +38,7 @@ class UserManager final : public engine::Living, public IEventListener {
   engine::Task<void> CheckUserName(std::string userName);        // throws ChatException when it is refused
   engine::Task<UserModel> UpdateUserName(std::string userName);  // the same
 
-  std::string Introduction();  // the part of a new connection's address that introduces the player
+  std::string Introduction();  // the part of a new connection's URL that introduces the player
   void ClearUser();            // forgets a login that the chat doesn't know
   void OnEvent(const Message& message) override;
   void AnnounceLocation();  // tells a new connection where the player is
