@@ -237,7 +237,7 @@ Task<bool> Facts(PlayerStep step, std::string) {
   const Patience patience;  // waits for the leaderboard
   co_await engine::Until([&] { return (distance() && !distance()->IsBehind()) || patience.Used() >= step.Seconds; });
   if (auto own = distance())
-    std::printf("Distance: %lld\n", static_cast<long long>(std::max(own->score, own->unsentTotal + own->collected)));
+    std::printf("Distance: %lld\n", static_cast<long long>(std::max(own->score, own->unsentScore + own->newPoints)));
   co_return true;
 }
 

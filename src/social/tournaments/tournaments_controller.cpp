@@ -20,8 +20,8 @@ using Leaderboard::LeaderboardApi;
 DESCRIBE(SavedTournament) {
   FIELD(type).As("t");
   FIELD(endTime).As("eT");
-  FIELD(unsentTotal).As("uT");
-  FIELD(collected).As("c");
+  FIELD(unsentScore).As("uT");
+  FIELD(newPoints).As("c");
 }
 DESCRIBE(TournamentsSaves) {
   FIELD(activeTournaments).As("aT");
@@ -43,17 +43,17 @@ static bool CountsTheBest(TournamentType type) {
 void ClientTournamentData::SetScore(int64_t points) {
   score = points;
   if (IsSynchronized())
-    unsentTotal = points;
+    unsentScore = points;
   else
-    collected = points;
+    newPoints = points;
   lastTimeChangeScore = SinceStart();
 }
 
 void ClientTournamentData::MergeWith(int64_t leaderboardPoints) {
-  const int64_t before = std::max(leaderboardPoints, unsentTotal);
-  score = CountsTheBest(type) ? std::max(before, collected) : before + collected;
-  collected = 0;
-  unsentTotal = score == leaderboardPoints ? 0 : score;
+  const int64_t before = std::max(leaderboardPoints, unsentScore);
+  score = CountsTheBest(type) ? std::max(before, newPoints) : before + newPoints;
+  newPoints = 0;
+  unsentScore = score == leaderboardPoints ? 0 : score;
   lastTimeSelfSynchronized = SinceStart();
 }
 
@@ -112,10 +112,10 @@ void TournamentsController::CaptureRewardsOverrides() {
   });
 }
 
-// True for 60 days after the tournament's end. Before that the device's date is wrong; later the leaderboard has
-// forgotten the tournament.
+// True for 60 days after the end; then the leaderboard forgets the tournament. If the end lies ahead, the device's date
+// is wrong.
 static bool AwaitsPrize(const ClientTournamentData& tournament) {
-  constexpr int64_t forgottenAfter = 60 * 86400;  // the leaderboard keeps no tournament longer
+  constexpr int64_t forgottenAfter = 60 * 86400;
   const int64_t over = TournamentsController::CurrentUnixTime() - tournament.endTime;
   return over >= 0 && over < forgottenAfter;
 }
@@ -200,7 +200,7 @@ void TournamentsController::UpdateScore(TournamentType type, int64_t value, Scor
   const int64_t score = tournament->score;
   if (mode == ScoreUpdateType::SetMax && value <= score) return;
   if (mode == ScoreUpdateType::Set && value == score) return;
-  const bool wasBehind = tournament->IsBehind();  // then only the save keeps the new points
+  const bool wasBehind = tournament->IsBehind();  // then the new points can't be sent at once, so they are saved
   tournament->SetScore(mode == ScoreUpdateType::Increase ? score + value : value);
   SetLeaderboardScore(tournament);
   _needSave = true;
@@ -215,12 +215,12 @@ void TournamentsController::SetLeaderboardScore(const Tournament& tournament) {
 }
 engine::Task<void> TournamentsController::SendScore(Tournament tournament) {
   tournament->isSending = true;
-  for (bool arrived = true; arrived && tournament->unsentTotal > 0 && IsKept(tournament);) {
-    const int64_t sent = tournament->unsentTotal;
+  for (bool arrived = true; arrived && tournament->unsentScore > 0 && IsKept(tournament);) {
+    const int64_t sent = tournament->unsentScore;
     arrived = co_await LeaderboardApi::SetLeaderboardResult(GetLeaderboardName(*tournament), _selfPlayerName,
                                                             _selfPlayerID, sent);
     if (arrived) tournament->lastTimeConfirmed = SinceStart();
-    if (arrived && tournament->unsentTotal == sent) tournament->unsentTotal = 0;
+    if (arrived && tournament->unsentScore == sent) tournament->unsentScore = 0;
     _needSave = true;
     if (!arrived) SaveData();
   }
@@ -269,33 +269,29 @@ engine::Task<bool> TournamentsController::SynchronizeLeaderboardAsync(Tournament
     own = co_await LeaderboardApi::GetPlayerInfo(name, _selfPlayerID, _selfPlayerName);
 
   if (own.IsAnswered) {
-    const bool hadCollected = tournament->collected > 0;
-    // The answer may lack a score that was confirmed after the question was sent.
+    const bool hadNewPoints = tournament->newPoints > 0;
+    // If the leaderboard has confirmed a score since the game asked, the points in this answer may be older.
     if (tournament->lastTimeConfirmed < asked) tournament->MergeWith(own.Entry ? own.Entry->points : 0);
-    if (hadCollected) {  // saved at once, so that these points aren't added again
+    if (hadNewPoints) {  // saved at once, so that these points aren't added again
       SaveData();
       Drav::GameData::Current().ForceSave();
     }
     SetLeaderboardScore(tournament);
   }
-  if (own.IsAnswered && tournament->remainedTime <= 0 && tournament->unsentTotal > 0) {
-    co_await engine::Until([&] { return !tournament->isSending; });  // the place is final when all points have arrived
+  // After the end, the player's place is final once all his points have arrived. If the service can't store the last
+  // ones now, the prize waits for them, but no longer than a week.
+  if (own.IsAnswered && tournament->remainedTime <= 0 && tournament->unsentScore > 0) {
+    co_await engine::Until([&] { return !tournament->isSending; });
     own = co_await LeaderboardApi::GetPlayerInfo(name, _selfPlayerID, _selfPlayerName);
-    // If the service can't store the last points now, the prize waits up to a week for them. After that the player gets
-    // the prize for the points that did arrive.
     constexpr int64_t longestWait = 7 * 86400;
-    const bool mayArrive = tournament->unsentTotal > 0 && CurrentUnixTime() < tournament->endTime + longestWait;
-    if (!own.IsAnswered || mayArrive) tournament->lastTimeSelfSynchronized = 0;
+    const bool mayArrive = tournament->unsentScore > 0 && CurrentUnixTime() < tournament->endTime + longestWait;
+    if (!own.IsAnswered || mayArrive) tournament->lastTimeSelfSynchronized = 0;  // the prize waits for the next answer
   }
-  if (own.Entry) {
+  if (own.Entry)
     tournament->selfLeaderboardEntry = std::move(own.Entry);
-  } else if (!tournament->selfLeaderboardEntry) {
-    LeaderboardEntry& unranked = tournament->selfLeaderboardEntry.emplace();
-    unranked.leaderboardName = name;
-    unranked.userId = _selfPlayerID;
-    unranked.userName = _selfPlayerName;
-    unranked.position = -1;
-  }
+  else if (!tournament->selfLeaderboardEntry)
+    tournament->selfLeaderboardEntry =
+        LeaderboardEntry{.leaderboardName = name, .userName = _selfPlayerName, .userId = _selfPlayerID, .position = -1};
   tournament->selfLeaderboardEntry->points = tournament->score;  // the answer may be older than this score
   co_return own.IsAnswered;
 }

@@ -1,7 +1,7 @@
 #pragma once
-// The tournaments, in which every player takes part by playing. One tournament of each type runs until the next point
-// of its schedule; all players for whom it ends at that moment share a leaderboard. The player gets his prizes when the
-// next scene begins. Each chat has its own tournaments, and the save keeps them apart.
+// The tournaments, in which every player takes part by playing. One tournament of each type runs at a time, until the
+// next date of its schedule, and all players share its leaderboard. The player gets his prizes when the next scene
+// begins. Each chat has its own tournaments, and the save keeps them apart.
 #include "app/entry_point.h"
 #include "data/saved_document.h"
 #include "records/save_keys.h"
@@ -16,13 +16,13 @@ namespace Kelto::TournamentsSystem {
 
 using Leaderboard::LeaderboardEntry;
 
-struct SavedTournament {  // Points come back from the leaderboard. Only those that it doesn't have are saved here.
+struct SavedTournament {  // The leaderboard keeps the player's score. The save has only what the leaderboard lacks.
   CLASS(SavedTournament, void)
  public:
   TournamentType type{};
   int64_t endTime = 0;      // Unix seconds
-  int64_t unsentTotal = 0;  // a whole score that the leaderboard hasn't confirmed
-  int64_t collected = 0;    // points won while the leaderboard hadn't told what the player had before
+  int64_t unsentScore = 0;  // the player's whole score, until the leaderboard has confirmed it; then 0
+  int64_t newPoints = 0;    // points won before the game could read his earlier score, with which it merges them
 };
 struct TournamentsSaves {
   CLASS(TournamentsSaves, void)
@@ -32,7 +32,7 @@ struct TournamentsSaves {
 };
 
 struct ClientTournamentData : SavedTournament {  // a tournament while the game runs
-  explicit ClientTournamentData(const SavedTournament& saved) : SavedTournament(saved), score(saved.collected) {}
+  explicit ClientTournamentData(const SavedTournament& saved) : SavedTournament(saved), score(saved.newPoints) {}
   int64_t score = 0, remainedTime = 0;  // remainedTime is in seconds, and 0 after the end
   Leaderboard::LeaderboardApi::Entries leaderboardEntries;
   std::optional<LeaderboardEntry> selfLeaderboardEntry;
@@ -42,7 +42,7 @@ struct ClientTournamentData : SavedTournament {  // a tournament while the game 
 
   bool isSending = false;
   bool IsSynchronized() const { return lastTimeSelfSynchronized > 0; }
-  bool IsBehind() const { return !IsSynchronized() || unsentTotal > 0; }  // the leaderboard lacks some points
+  bool IsBehind() const { return !IsSynchronized() || unsentScore > 0; }  // the leaderboard lacks some points
   void SetScore(int64_t points);
   void MergeWith(int64_t leaderboardPoints);
   int Position() const { return selfLeaderboardEntry ? selfLeaderboardEntry->position : -1; }
