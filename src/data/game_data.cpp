@@ -181,7 +181,7 @@ bool GameData::InitializeService(std::shared_ptr<ISaveProvider> current, std::sh
   } else if (expectedEmpty && !currentEmpty) {
     TransferData(*current, *expected);
     if (auto* file = dynamic_cast<LocalFileDataProvider*>(current.get()))
-      NetworkSaveSystem::SetCopiedStamp(file->FileStamp());  // erased once the server has the copy
+      NetworkSaveSystem::SetCopiedStamp(file->FileStamp());
     // The first letter of "Сurrent" is Cyrillic. It must stay so, because people search the logs for this text.
     message =
         "Initialize, [Scenario 2] Data moved to ExpectedService. Set ExpectedService, reason: ExpectedService is "
@@ -257,7 +257,7 @@ void GameData::ResolveConflictUseCurrent() {
 
 void GameData::ResolveConflictUseExpected() {
   if (!CanResolve("ResolveConflictUseExpected")) return;
-  OnFlush();  // or it would go into the cloud copy later
+  OnFlush();  // or the values that systems hold back would go into the cloud copy later
   s_SetupCurrent->ForceSave();
   UseExpected("ResolveConflictUseExpected, CurrentService data ignored. Set ExpectedService");
   if (auto* file = dynamic_cast<LocalFileDataProvider*>(s_SetupCurrent.get())) file->SetAside();
@@ -269,11 +269,11 @@ void GameData::TellStoreChosen() {
 }
 
 void GameData::UseExpected(const char* message) {
-  const std::string login = ChatLogin::Present();
+  std::string login = ChatLogin::Present();
   s_Current = s_SetupExpected;
-  const std::string known = ChatLogin::Present();
-  if (const std::string& kept = known.empty() ? login : known; !kept.empty())
-    ChatLogin::Keep(kept);  // keeps his friends and his gang, and makes this chat the oldest if none is
+  // If the cloud copy has no login at this chat, the player keeps the one that he has, with his friends and his gang.
+  if (std::string known = ChatLogin::Present(); !known.empty()) login = known;
+  if (!login.empty()) ChatLogin::Keep(login);
   s_ConflictData = false;
   s_SetupExpected->SetBool(SAVE_KEY_CONFLICT_DATA, false);
   RunProcessSaving();

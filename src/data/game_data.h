@@ -17,7 +17,7 @@ class LocalFileDataProvider;
 
 class GameData {
  public:
-  static const char* const SAVE_KEY_CONFLICT_DATA;  // this store was in step with the cloud
+  static const char* const SAVE_KEY_CONFLICT_DATA;  // marks a store that was in step with the cloud
   static constexpr const char* DRAFT_PREFIX = "DRAFT_";
   static constexpr int SAVE_COOLDOWN_IN_SECONDS = 5;  // between two writes of what changes all the time
   static inline bool Logging = true;
@@ -35,12 +35,11 @@ class GameData {
   static inline engine::Event<> OnStoreChosen;
   static int ChosenStore() { return s_ChosenStore; }  // another number whenever another store is chosen
 
-  // Call one of these when the program may end soon. OnFlush lets systems write the values that they hold back; it also
-  // comes every few seconds. Then everything is written to the disk. Flush also begins to send it to the server, and
-  // doesn't wait for that.
+  // Call one of these when the program may end soon. Both write everything to the disk. Flush also begins to send it to
+  // the server, and doesn't wait for that.
   static void Flush();
   static void WriteToDisk();
-  static inline engine::Event<> OnFlush;
+  static inline engine::Event<> OnFlush;  // comes before that, and every few seconds: write what you hold back
   // The player's progress is only in memory, as neither the disk nor the server takes it. This comes at once, and then
   // every minute.
   static inline engine::Event<> OnUnwritten;

@@ -59,7 +59,7 @@ class LocalFileDataProvider : public ISaveProvider {
   static bool SaveData(OrderedFile& file, const Values::Snapshot& values, uint64_t change);
   engine::Task<void> SaveLoopAsync(engine::CancelToken token);
 
-  static constexpr const char* s_Aside = "moved";  // with a number, it ends the name of what was set aside
+  static constexpr const char* s_Aside = "moved";  // the name of a file that was set aside ends with this and a number
 
   Values _data;
   std::shared_ptr<OrderedFile> _file;

@@ -51,7 +51,7 @@ class LocalUserIdentity {
   using Platform = Common::Data::IdentityPlatform;
   static const std::string& UserId() { return s_UserId; }
   static Platform IdentityPlatform() { return s_Platform; }
-  static std::string Token(const std::string& store);  // for the next request to the server that has it
+  static std::string Token(const std::string& store);  // for the next request to the server with this database
 
   static engine::Task<void> InitializeAsync();  // asks the platform, without a dialog
   static engine::Task<std::string> GetIdAsync();

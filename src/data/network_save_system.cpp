@@ -59,9 +59,10 @@ bool Includes(const UnsentSaves& ours, const NetworkSaveUserData& theirs) {
   if (values.empty()) return true;                        // the server has lost them
   if (theirs.Writer == ours.Writers.back()) return true;  // this run has sent them, and went on since
   if (std::ranges::count(ours.ServerStamps, StampOf(values)) > 0) return true;
-  // A former run may have sent one more save and missed the answer. An older save was put back by the operator.
-  const bool isOfFormerRun = std::ranges::count(ours.Writers, theirs.Writer) > 0;
-  return theirs.Number > 0 && theirs.Number <= ours.Number + isOfFormerRun;
+  // An earlier run may have sent one more save and missed the answer. If the server's save is older than ours, its
+  // operator has put back a copy.
+  const bool isOfEarlierRun = std::ranges::count(ours.Writers, theirs.Writer) > 0;
+  return theirs.Number > 0 && theirs.Number <= ours.Number + isOfEarlierRun;
 }
 
 void AddStamp(UnsentSaves& unsent, int64_t stamp) {
@@ -81,7 +82,7 @@ NetworkSaveSystem::State NetworkSaveSystem::s_State;
 engine::Task<void> NetworkSaveSystem::InitializeAsync() {
   std::string account = CurrentAccount();
   if (s_State.m_IsInitialized && s_State.m_Account == account && !s_State.m_IsOvertaken) co_return;
-  WriteUnsent();  // of another player, who was signed in before
+  WriteUnsent();  // the changes of the player who was signed in before
   s_State.m_IsInitialized = s_State.m_IsOvertaken = false;
   s_State.m_Account = account;
   s_State.m_CachedData.Clear();
@@ -126,7 +127,7 @@ engine::Task<std::optional<std::string>> NetworkSaveSystem::Ask(std::string path
   co_return co_await answer;
 }
 
-// Asks the server which database it has, and lets it prove that. The player's token is made for that one alone.
+// Asks the server which database it has, and lets it prove that. The player's token opens no other database.
 engine::Task<void> NetworkSaveSystem::IdentifyStore() {
   const StoreQuestion question{engine::random.Guid()};
   const std::optional<std::string> text = co_await Ask(pathProof, engine::Save(question, engine::PlainFormat));

@@ -21,13 +21,13 @@ class OrderedFile;
 
 namespace Network::Client::Data {
 
-// Changes that the server doesn't have yet, as their file keeps them, and which of its saves they build on.
+// The player's values with changes that the server doesn't have yet, and the server's save that they build on.
 struct UnsentSaves {
   CLASS(UnsentSaves, void)
-  int64_t Number = 0;                 // of the newest save that they include; 0: the server has no number for it
-  std::vector<std::string> Writers;   // the runs of the game that have sent them; the last one is this run
-  std::vector<int64_t> ServerStamps;  // of the last saves that they include, for versions that don't number them
-  int64_t CopiedStamp = 0;            // the local save that was copied into them
+  int64_t Number = 0;                 // the number of that save; 0: it has none
+  std::vector<std::string> Writers;   // the ids of the game's runs that worked on these values; this run is the last
+  std::vector<int64_t> ServerStamps;  // stamps of the server's latest saves, since earlier servers don't number them
+  int64_t CopiedStamp = 0;            // see NetworkSaveSystem::CopiedStamp
   std::map<std::string, std::string> SaveData;
 };
 
@@ -71,8 +71,8 @@ class NetworkSaveSystem {
   static uint64_t LastChange() { return s_State.m_Changes; }
   static bool HasSent(uint64_t change) { return s_State.m_IsInitialized && s_State.m_SentChange >= change; }
 
-  // The stamp of the local save that was copied into this one. That save is set aside once the server has the copy, and
-  // then this is 0.
+  // The stamp of the guest's local save, after the game has copied it for the server. Once the server has the copy, the
+  // game sets the local save aside, and this is 0.
   static void SetCopiedStamp(int64_t stamp) { s_State.m_Unsent.CopiedStamp = stamp; }
   static int64_t CopiedStamp() { return s_State.m_Unsent.CopiedStamp; }
 
@@ -101,11 +101,11 @@ class NetworkSaveSystem {
   struct State {
     bool m_IsInitialized = false, m_SavingLoopIsRunning = false, m_IsSaving = false;
     std::string m_Account;  // the player whose saves these are
-    // The id of the database that has them, which the server has proved. An account may have other saves in others. ""
-    // for a server of an earlier version, which can't prove it.
+    // The id of the server's database, which the server has proved. Each database has its own saves of an account. "":
+    // a server of an earlier version can't prove it.
     std::string m_Store;
     Drav::Data::StoredValues<std::string> m_CachedData;
-    uint64_t m_Changes = 0, m_SentChange = 0, m_KeptChange = 0;  // how many there were, the server has, the file has
+    uint64_t m_Changes = 0, m_SentChange = 0, m_KeptChange = 0;  // the latest change that was made, sent, written
     std::shared_ptr<Drav::Data::OrderedFile> m_UnsentFile;
     uint64_t m_LastWrite = 0;    // the number of the file's latest write
     UnsentSaves m_Unsent;        // without the values, which are in m_CachedData

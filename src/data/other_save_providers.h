@@ -12,7 +12,7 @@ class YandexCloud;
 
 namespace Drav::Data {
 
-// Puts the interface over a store whose functions are static and named alike.
+// Makes a save provider from a store that has the same functions, but static ones.
 template <class Store> class StoreProvider : public ISaveProvider {
  public:
   bool IsEmpty() const override;

@@ -47,7 +47,7 @@ class PlayerData {
   static void PurchaseVehicle(const std::string& vehicleId);
   static void UnPurchaseVehicle(const std::string& vehicleId);
 
-  // The player. Without a name yet, the portal's or a random one is taken.
+  // The player. If he has no name yet, he gets the portal's or a random one.
   static std::string GetNickName();
   static void SetNickName(const std::string& newNickName);  // ignores an empty one
   static inline engine::Event<const std::string&> OnNickNameChanged;
@@ -55,7 +55,7 @@ class PlayerData {
       "PlayerData::PortalNickName"};  // "" when the portal has no signed-in user
   static std::string GetUserExtId();
   static void SetUserExtId(const std::string& userExtId);
-  // The only login at the present region's chat: never shown, never logged, and for the servers of that region alone.
+  // The player's login at the present region's chat. Never show or log it, and send it only to that region's servers.
   static std::string GetUserIdentifier() { return ChatLogin::Present(); }
   static void SetUserIdentifier(const std::string& userId) { ChatLogin::Keep(userId); }
   static int64_t GetFirstLaunchTimestamp();
