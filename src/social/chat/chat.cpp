@@ -240,9 +240,9 @@ void Chat::Reset() {
   OnInitialized.Forget();
 }
 
-// Sends a request. Some requests count each time the server takes them: a gift, a chat line. The server may take one of
-// these long after it was sent, so the game never gives it up: a player who got his money back could spend it twice. If
-// the connection is lost, the game asks for the answer over the next connection to the same chat.
+// Sends a request. The server may take a gift or a chat line long after it was sent. If the game had given up and paid
+// the gift back, the player could spend the money twice. So it waits for the answer to such a request as long as it
+// takes, and after a lost connection it asks the same chat again.
 engine::Task<ChatRequest::Reply> Chat::Ask(ChatRequest request) {
   SocketManager* socket = ConnectionManager->Socket();
   const bool needsAnswer = request.AwaitResult && socket->AnswersAll && CountsEachTime(request.Message.Type);

@@ -73,7 +73,7 @@ class SocketManager final : public engine::Living {
   engine::ReplayEvent<bool> OnConnectionStateChanged;
   engine::Event<const std::string&> OnError;
   bool IsOpen() const { return m_Socket->CurrentState() == engine::WebSocket::State::Open; }
-  bool IsConnected() const { return m_IsConnected; }  // and logged in; until then the chat gets no requests
+  bool IsConnected() const { return m_IsConnected; }  // true after the login; until then the chat gets no requests
   bool IsClosed() const { return m_Closed; }
   bool IsBanned() const { return m_Code == 4003; }   // the server's operator has banned this player
   bool IsUnknown() const { return m_Code == 1008; }  // a chat of an earlier version doesn't know the player's login
@@ -182,9 +182,9 @@ class Chat {
     if (!reply) co_return std::nullopt;  // the connection was lost
     co_return WrappedContent<T>::WrapMessage(*reply, ReadContent<T>(reply->Content));
   }
-  // For requests that are done once the server has them. Throws ChatException with the server's reason when it refuses,
-  // and ChatUnreachable when it doesn't answer. A caller that passes a request id can ask for the answer again after
-  // the game was restarted.
+  // Sends a request and waits until the server has accepted it. Throws ChatException with the server's reason when it
+  // refuses, and ChatUnreachable when it doesn't answer. A caller that passes a request id can ask for the answer again
+  // after the game was restarted.
   static engine::Task<void> Tell(TypeMessage type, engine::JsonValue content, std::string to = "",
                                  std::string requestId = "");
   // True if the answer takes so long that the player should be told to wait.

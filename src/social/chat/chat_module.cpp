@@ -314,17 +314,18 @@ void ChatModule::HandleMessage(const Message& message) {
   Append(ChatEntry::WrapMessage(message, std::move(content)));
 }
 
-// Forgets the oldest conversation once there are 200 private ones, because all are saved together and a chat of an
-// earlier version lets strangers begin them. Those with friends go last, so that a crowd of strangers can't push them
-// out.
+// Forgets a private conversation once there are 200, because all are saved together and a chat of an earlier version
+// lets strangers begin them. Chooses one with a stranger rather than with a friend, and then the one with the oldest
+// last line.
 static void ForgetOldestConversation(ChatHistoryMap& histories) {
   constexpr int mostConversations = 200;
   auto isPrivate = [](auto& history) { return history.first.Type == ChatType::PRIVATE; };
   if (std::ranges::count_if(histories, isPrivate) < mostConversations) return;
   const auto* friends = ChatClient::TryGetModule<FriendsModule>();
   histories.erase(std::ranges::min_element(histories, {}, [&](auto& history) {
-    return std::tuple(!isPrivate(history), friends && friends->IsFriend(history.first.ID),
-                      history.second.empty() ? 0 : history.second.back().SendTime);
+    const bool isRoom = !isPrivate(history), isWithFriend = friends && friends->IsFriend(history.first.ID);
+    const int64_t lastLine = history.second.empty() ? 0 : history.second.back().SendTime;
+    return std::tuple(isRoom, isWithFriend, lastLine);
   }));
 }
 

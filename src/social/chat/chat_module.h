@@ -50,7 +50,7 @@ struct ChatRemoveMessage {
 };
 struct ChatRoomConnect : ResultModel {
   CLASS(ChatRoomConnect, ResultModel)
-  int64_t Time = 0;  // what is left of a ban, in milliseconds; the game server refuses the player before the chat does
+  int64_t Time = 0;  // milliseconds that are left of a ban
   std::vector<ChatUser> RoomUsers;
 };
 
@@ -121,7 +121,7 @@ class ChatModule final : public IChatModule, public IEventListener {
   void HandleRemoval(const Message& message);
   void HandleMember(const Message& message);  // a player came to a room, or left it
 
-  std::string m_HistoryKey;  // the device keeps the next two under it; "" before they are read
+  std::string m_HistoryKey;  // tells which chat the history comes from; "" before the game has read it
   ChatHistoryMap m_ChatHistory;
   bool m_IsHistorySaved = true;
   std::map<ChatRoom, std::string> m_Unsent;

@@ -292,7 +292,7 @@ void ClanManager::AskForGifts() {
 
 bool ClanManager::Send(const char* fault, const std::function<void()>& command) {
   try {
-    if (!TesselChat::Chat::IsConnected()) throw TesselChat::ChatUnreachable();  // the module drops it silently
+    if (!TesselChat::Chat::IsConnected()) throw TesselChat::ChatUnreachable();  // the command would be lost silently
     command();
     return true;
   } catch (const std::exception& error) {

@@ -35,7 +35,7 @@ class PlayerMenu {
   void AddText(std::string title, Action action, bool isActive = true);
   void Add(const char* term, Action action);
   void AddNegative(const char* term, Action action);
-  void AddIgnoring(const std::string& extId, Action ignore, Action listenAgain);  // one of the two
+  void AddIgnoring(const std::string& extId, Action ignore, Action listenAgain);  // adds the one that fits
   Drav::UI::PopupController* Show(const engine::SceneObject& target, Action onClose = {}) const;
 
  private:

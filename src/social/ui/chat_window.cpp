@@ -231,8 +231,8 @@ std::optional<int> ChatController::SecondsToWait() const {
   return int((first + chat.MessagesLimitInterval - now) / 1000);
 }
 
-// Says why the partner wouldn't get a line: the server keeps none for a friend who is away, and a former friend
-// couldn't find the conversation.
+// Says why the partner wouldn't get a line. The server keeps no lines for a friend who is away, and a former friend's
+// game doesn't list the conversation.
 static std::string WhyUnheard(const ChatRoom& room) {  // "" if he would get it
   if (room.Type != ChatType::PRIVATE) return "";
   const auto& friends = ChatClient::GetModule<FriendsModule>().Friends();
@@ -241,7 +241,7 @@ static std::string WhyUnheard(const ChatRoom& room) {  // "" if he would get it
   return partner->Online ? "" : engine::FormatText(engine::Translate("chat_friend_away"), partner->Name);
 }
 
-// Sends a line, also when the scene ends meanwhile, and with it the window.
+// Sends a line. The task goes on when the scene ends, and the window with it.
 static engine::Task<void> Deliver(ChatRoom room, std::string text) {
   try {
     engine::Task<void> sent = Conversations().SendMessage(room, text);
@@ -384,9 +384,9 @@ void ChatNavigationController::CheckClanUI() {
   ShowToast(engine::Translate("chat_gang_closed"));
 }
 
-// Changes to the global room because the old conversation ended. A player who was writing there types on and presses
-// Enter. The global room must get none of that, nor a line that he began for it earlier, until he chooses its tab
-// himself.
+// Changes to the global room because the old conversation has ended. A player who was writing there may type on and
+// press Enter. The global room must get none of that, nor an unfinished line that he left there, until he chooses its
+// tab himself.
 void ChatNavigationController::ToEverybody() {
   const bool isMoved = _selected != Navigation::GlobalChat;
   SelectChat(Navigation::GlobalChat);

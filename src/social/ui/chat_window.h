@@ -12,7 +12,7 @@ namespace TesselChat::Modules::Chat::UI {
 int CountUnreadOfFriends();                     // counts only private lines of friends
 std::string BadgeNumber(int count, int limit);  // "9+"
 
-class FocusTracker : public engine::Component {  // of the input field on its object
+class FocusTracker : public engine::Component {  // tells whether the player types into the field on its object
   CLASS(FocusTracker, engine::Component)
  public:
   bool HasFocused = false;
@@ -39,7 +39,7 @@ class ChatController : public TesselChat::UI::ChatView {
   void ClearFocusInput() { messageInput->Deactivate(); }
   void Interrupt();  // the conversation changed while he was writing
   void LayAside();   // keeps his unfinished line until he comes back to this conversation
-  void TakeBack();   // puts that line back, with those that nobody in this conversation got
+  void TakeBack();   // puts that line back, with the lines that couldn't be sent
   void Send() { SendMessage(messageInput->Value()); }
   void SendMessage(const std::string& text);
 
