@@ -233,8 +233,8 @@ void NetworkSaveSystem::OpenUnsentFile(const std::string& address) {
     if (std::filesystem::exists(path) || !OrderedFile(other).Read(text) ||
         !engine::Load(unsent, text, engine::SharedFormat, other))
       continue;
-    // An update of the server or of the game changes the file's name. Then the file belongs to the server whose save it
-    // builds on. An empty save doesn't tell which one that is, since a new player's save is empty on every server.
+    // A file from before an update has another name. It is for this server if the name has the server's address, or if
+    // it builds on the server's save. An empty save proves nothing, since a new player's save is empty on every server.
     const bool isOfAddress =
         other == UnsentPath(account, address) || other == FormerUnsentPath(Stamp().Add(account).Add(address));
     const bool canTell = !s_State.m_CachedData.Empty() || other == FormerUnsentPath(Stamp().Add(account));
