@@ -316,15 +316,15 @@ bool QuestController::TryAutoClaimRewardIfNeeded(QuestInstance* instance) {
   return claimed;
 }
 
-bool QuestController::TryClaimReward(QuestInstance* instance, bool claimSubRewards) {
+bool QuestController::TryClaimReward(QuestInstance* instance, bool claimSubRewards, bool asUniversal) {
   if (!instance) return false;
   auto alive = instance->shared_from_this();
   if (auto* multi = dynamic_cast<MultiQuestInstance*>(instance); multi && claimSubRewards)
-    for (const auto& part : multi->SingleQuests()) TryClaimReward(part.get(), true);
+    for (const auto& part : multi->SingleQuests()) TryClaimReward(part.get(), true, asUniversal);
   if (!instance->CanClaimReward()) return false;
   instance->MarkRewardClaimed();
   if (const QuestConfig* config = instance->Config())
-    _unpaid.push_back({config->RewardType(), config->GetFinalReward(), config->ClaimAsUniversal()});
+    _unpaid.push_back({config->RewardType(), config->GetFinalReward(), asUniversal || config->ClaimAsUniversal()});
   TrySendUpdateEvents(*instance, {.hasStatusChange = true});
   PayOnceShown().Detach();
   SaveData();

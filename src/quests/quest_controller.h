@@ -161,7 +161,7 @@ class QuestController : public engine::Component, public Drav::IInitializable {
     return CanClaimReward(FindAnyQuestInstance(config), isClaimed);
   }
   bool CanClaimReward(const QuestInstance* instance, bool* isClaimed = nullptr) const;
-  bool TryClaimReward(QuestInstance* instance, bool claimSubRewards);
+  bool TryClaimReward(QuestInstance* instance, bool claimSubRewards, bool asUniversal = false);
   bool TryClaimReward(const QuestConfig* config, bool claimSubRewards) {
     return TryClaimReward(FindAnyQuestInstance(config), claimSubRewards);
   }

@@ -2,6 +2,7 @@
 
 #include "data/player_data.h"
 #include "data/text_save_provider.h"
+#include "economy/universal_reward.h"
 #include "foundation/clock.h"
 #include "quests/quest_view.h"
 #include "quests/temporary_quests.h"
@@ -347,14 +348,13 @@ TEST_CASE("sets of quests renew when their period ends") {
     CHECK(value() == 0);
     CHECK(sets->GetQuestRemainedTime("daily") == 24 * 3600);
 
-    // A goal that the player reached just before midnight and didn't collect is paid all the same.
-    const int money = Drav::PlayerData::Money().Get();
+    // The reward of a goal that the player reached just before midnight still waits for him.
     stage.Send(Type::Distance, 100);
     now += 24 * 3600;
     stage.Restart();
     sets = begin();
     CHECK(value() == 0);
-    CHECK(Drav::PlayerData::Money().Get() == money + 70);
+    CHECK(Drav::UniversalReward::Waiting() == 1);
 
     // The clock was three days ahead and is set right. The day begins again, and the story goes on.
     stage.Send(Type::Drift, 4);

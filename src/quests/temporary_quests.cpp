@@ -115,7 +115,9 @@ bool TemporaryQuestController::TryCreateTemporaryQuest(TemporaryQuestsConfig* co
 }
 
 void TemporaryQuestController::RemoveTemporaryQuests(const std::string& uniqueID) {
-  for (const auto& quest : _controller->FindAllQuestsBySource(uniqueID)) _controller->TryClaimReward(quest.get(), true);
+  // The player takes these rewards on a screen, because the quests that they are for disappear.
+  for (const auto& quest : _controller->FindAllQuestsBySource(uniqueID))
+    _controller->TryClaimReward(quest.get(), true, true);
   _controller->RemoveAllQuestsBySource(uniqueID);
 }
 

@@ -23,7 +23,7 @@ TEST_CASE("quests in the garage") {
   auto& quests = *world.FindFirst<QuestController>();
   auto& panel = *world.FindFirst<QuestsGaragePanel>();
 
-  SUBCASE("the set in which a reward waits is shown, and stays whole when it renews") {
+  SUBCASE("the set in which a reward waits is shown, and renews without taking away what he has earned") {
     quests.SendMessage({QuestMessageType::PropKnockdown, 25});
     garage.Click(ButtonKey::Quests);
     stage.Wait(0.5f);
@@ -36,6 +36,7 @@ TEST_CASE("quests in the garage") {
     CHECK(PlayerData::Money().Get() == 20500);
     CHECK_FALSE(ClaimButton(first));
 
+    quests.SendMessage({QuestMessageType::Distance, 6000});  // he doesn't collect this one
     now += 86400;
     auto& sets = *world.FindFirst<Kelto::QuestSystem::TemporaryQuestController>();
     sets.TryCreateTemporaryQuests();
@@ -43,6 +44,9 @@ TEST_CASE("quests in the garage") {
     auto views = panel.Object().GetAllInChildren<QuestViewUI>(false);
     REQUIRE(views.size() == 5);
     for (auto* view : views) CHECK((view->CurrentConfig() && ClaimButton(*view)));  // also that of the whole set
+    CHECK(PlayerData::Money().Get() == 20500);
+    UniversalReward::TakeCurrent();
+    CHECK(PlayerData::Money().Get() == 21200);
   }
 
   // A card for each step, and one for the whole.
