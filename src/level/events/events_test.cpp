@@ -15,6 +15,8 @@
 #include "level/events/target_smash_event.h"
 #include "level/map/routes.h"
 #include "level/quests/map_quests.h"
+#include "level/ui/condition_panels.h"
+#include "level/ui/fitting_panels.h"
 #include "level/ui/select_vehicle_panel.h"
 #include "level/ui/testing.h"
 #include "level/ui/ui_manager.h"
@@ -25,6 +27,7 @@
 #include "vehicle/net/gameplay_events.h"
 #include "vehicle/vehicle_resource_container.h"
 #include "vehicle_sim/car_controller.h"
+#include "vehicle_sim/damageable_object.h"
 
 namespace Drav::Multiplayer::Client::GameEvents {
 namespace {
@@ -337,6 +340,17 @@ TEST_CASE("a player who comes back from the workshop isn't asked again whether h
     CHECK(!isAsked());
     CHECK(town.Panel<GameEventsGameplayPanel>().IsOpen() == (answer == "button"));
   }
+}
+
+TEST_CASE("a wrecked player gets help while an event's card waits for his answer") {
+  EventTown town("drf");
+  REQUIRE(town.StepUntil([&] { return town.Panel<GameEventsStartedInfoPanel>().IsOpen(); }));
+  town.Level->SelectedVehicle->CarController->EngineDamageableObject->Kill();
+  town.Step(0.1);
+  auto& note = *engine::world.FindFirst<Drav::Gameplay::UI::VehicleDestroyedPanel>();
+  REQUIRE(note.IsOpen());
+  note.OfferHelp();
+  CHECK(Drav::Gameplay::UI::FittingRepair::Instance());
 }
 
 TEST_CASE("a player who presses every button twice during an event keeps his place and his points") {

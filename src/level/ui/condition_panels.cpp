@@ -1,7 +1,6 @@
 #include "level/ui/condition_panels.h"
 
 #include "engine/text/localization.h"
-#include "engine/ui/events.h"
 #include "engine/ui/theme.h"
 #include "foundation/controls/controls.h"
 #include "foundation/game_settings.h"
@@ -10,7 +9,7 @@
 #include "level/interaction.h"
 #include "level/level_manager.h"
 #include "level/ui/fitting_panels.h"
-#include "level/ui/game_phone.h"
+#include "level/ui/ui_manager.h"
 #include "records/content_addresses.h"
 #include "vehicle/fuel.h"
 #include "vehicle/gameplay_events.h"
@@ -30,7 +29,7 @@ DESCRIBE(VehicleConditionPanel) {
          m_VehicleDashboardUI);
 }
 DESCRIBE(VehicleDestroyedPanel) {
-  FIELDS(m_TextDescription, m_HelpKey, m_AdditionalElements);
+  FIELDS(m_TextDescription, m_Help, m_HelpKey, m_AdditionalElements);
   METHOD(OfferHelp);
 }
 
@@ -217,12 +216,10 @@ void VehicleDestroyedPanel::SetNewVehicle(Vehicle& vehicle) {
   else if (vehicle.IsDead)
     VehicleDestroyed(vehicle);
 }
-// Offers the player the repair or fuel that he has declined before, also while he holds the phone.
+// Offers the player the repair or fuel that he has declined before, also while a phone or card is open.
 void VehicleDestroyedPanel::OfferHelp() {
-  const engine::ui::KeyArea* owner = engine::ui::events.Owner();
-  auto* phone = owner ? owner->Object().GetInParents<Kelto::GamePhoneSystem::GamePhoneController>() : nullptr;
-  if (!m_CurrentVehicle || (owner && !phone)) return;
-  if (phone) phone->Close();
+  if (!m_CurrentVehicle) return;
+  engine::Ref(EntryPoint::Get<UiManager>())->GamePhone->Close();
   if (m_CurrentVehicle->IsDead)
     engine::Ref(engine::world.FindFirst<Speedometr>())->TryShowRepairPanelAsync();
   else
@@ -230,8 +227,10 @@ void VehicleDestroyedPanel::OfferHelp() {
 }
 void VehicleDestroyedPanel::OnUpdate() {
   const bool isKeyFree = engine::Ref(EntryPoint::Get<Kelto::InteractionSystem::InteractionController>())->IsKeyFree();
+  const bool isDriving = engine::Ref(EntryPoint::Get<UiManager>())->MainPanel->IsOpen();  // not at the map, for example
+  m_Help->SetActive(isDriving);
   m_HelpKey->SetActive(isKeyFree && !engine::content.Phone);
-  if (m_CurrentVehicle && isKeyFree && engine::input.Pressed(KeyOf(Control::Action))) OfferHelp();
+  if (isDriving && isKeyFree && engine::input.Pressed(KeyOf(Control::Action))) OfferHelp();
 }
 void VehicleDestroyedPanel::SetElements(bool shown) {
   for (auto& element : m_AdditionalElements) element->SetActive(shown);

@@ -120,7 +120,7 @@ class VehicleDestroyedPanel : public BasePanel {
   void Show(Vehicle& vehicle, const std::string& description);
   void SetElements(bool shown);
   engine::Ref<engine::ui::Text> m_TextDescription;
-  engine::Ref<engine::SceneObject> m_HelpKey;
+  engine::Ref<engine::SceneObject> m_Help, m_HelpKey;
   std::vector<engine::Ref<engine::SceneObject>> m_AdditionalElements;
   engine::Ref<VehicleManagment::LevelManager> m_LevelManager;
   engine::Ref<Vehicle> m_CurrentVehicle;

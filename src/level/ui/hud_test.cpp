@@ -189,15 +189,23 @@ TEST_CASE("a player who drives his tank empty is warned, and offered help as oft
   REQUIRE(isOffered());
   CHECK(driven.CurrentSpeed < 1);  // it waited until he stood
   auto& note = *engine::world.FindFirst<VehicleDestroyedPanel>();
+  engine::SceneObject& help = *note.Object().FindChild("help");
   for (int again = 0; again < 4; ++again) {
     FittingFuel::Instance()->Skip();
     Play(0.5f);
     REQUIRE_FALSE(FittingFuel::Instance());
     REQUIRE(note.IsOpen());
-    Press(*note.Object().FindChild("help")->Get<engine::ui::Button>());
+    Press(*help.Get<engine::ui::Button>());
     REQUIRE(FittingFuel::Instance());
   }
   FittingFuel::Instance()->Skip();
+  UiManager& hud = *EntryPoint::Get<UiManager>();
+  hud.Click(ButtonKey::ChangeCar);
+  Play(0.2f);
+  CHECK_FALSE(help.Active());  // he looks at another car
+  hud.Click(ButtonKey::back);
+  Play(0.2f);
+  CHECK(help.Active());
   tank.SetFuel(tank.MaxFuel);
   Play(0.5f);
   tank.Empty();
