@@ -4,7 +4,6 @@
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
 #include "engine/ui/events.h"
-#include "engine/ui/meaning.h"
 #include "foundation/game_settings.h"
 #include "level/level_manager.h"
 #include "vehicle/gameplay_events.h"
@@ -71,18 +70,14 @@ void InteractionView::Hide() {
   _canvas->SetActive(false);
   _callbackInteract = {};
 }
-void InteractionView::GiveWay(bool gives) {
-  // The next press may still be meant for the card that hid the prompt.
-  if (!gives && !_canvas->ActiveSelf()) Object().GetOrAdd<engine::ui::Meaning>().Change();
-  _canvas->SetActive(!gives);
-}
+void InteractionView::GiveWay(bool gives) { _canvas->SetActive(!gives); }
 void InteractionView::Tap() {
   if (auto callback = _callbackInteract) callback(true);
 }
 
 // Works like a tap: a second press doesn't count for the next prompt.
-void InteractionView::PressByKey(engine::Key key) {
-  engine::ui::events.PressByKey(*_buttonInteractMobile, {.Key = key});
+void InteractionView::PressByKey(engine::Key key, double since) {
+  engine::ui::events.PressByKey(*_buttonInteractMobile, {.Key = key}, since);
 }
 
 void InteractionView::SetActionText(const std::string& actionText) {
@@ -148,11 +143,12 @@ bool InteractionController::IsKeyTaken() const {
   return !_isMobile && card && card->IsMainKey(_keyInteract);
 }
 void InteractionController::OnUpdate() {
+  if (IsKeyTaken()) _keyFreeSince = engine::loop.Time.Real;
   if (!_isInteractionActive || _isMobile || !_interactionView->Object().Active()) return;
   _interactionView->GiveWay(IsKeyTaken());
   if (!engine::input.Pressed(_keyInteract)) return;
   engine::input.Take(_keyInteract);  // otherwise the key would also accept the next offer
-  _interactionView->PressByKey(_keyInteract);
+  _interactionView->PressByKey(_keyInteract, _keyFreeSince);
 }
 
 void InteractionTrigger::OnStart() {

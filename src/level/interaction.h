@@ -65,8 +65,8 @@ class InteractionView : public Drav::UI::BasePanel {
   void Hide();
   void GiveWay(bool gives);  // not seen meanwhile
   void SetActionText(const std::string& actionText);
-  void Tap();  // the touch button
-  void PressByKey(engine::Key key);
+  void Tap();                                      // the touch button
+  void PressByKey(engine::Key key, double since);  // `since`: when the key became free for prompts
 
  private:
   engine::Ref<engine::SceneObject> _canvas;
@@ -107,6 +107,7 @@ class InteractionController : public engine::Component, public Drav::IInitializa
   void SetActive(bool active);
   bool IsKeyTaken() const;
   engine::Key _keyInteract = KeyOf(Drav::Control::Action);
+  double _keyFreeSince = -1;  // when the last card with the same key went away
   engine::Ref<InteractionView> _interactionView;
   const InteractionViewDataConfig* _currentInteractionViewDataConfig = nullptr;
   std::function<void(bool)> _callbackInteract;

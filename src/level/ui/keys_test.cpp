@@ -167,22 +167,28 @@ TEST_CASE("the key answers the prompt that the player saw, not the one that come
   CHECK_FALSE(car.ConnectedTrailer);
 }
 
-TEST_CASE("a key that was meant for the card of a job's pay doesn't answer the prompt behind it") {
+TEST_CASE("a key that was meant for the card of a job's pay doesn't answer a prompt") {
   TownAtDesk town;
   int answers = 0;
   auto& prompts = *EntryPoint::Get<Kelto::InteractionSystem::InteractionController>();
   const auto& repair = *engine::content.Find<Kelto::InteractionSystem::InteractionViewDataConfig>("level/repair view");
-  REQUIRE(prompts.StartInteraction(repair, true, [&](bool) { ++answers; }));
   engine::SceneObject& card =
       *engine::world.FindFirst<Kelto::QuestSystem::InterQuestPanel>()->Object().FindChild("window");
-  card.SetActive(true);
-  Frames(1);
-  card.SetActive(false);
-  Hold(Key::E);
-  CHECK(answers == 0);
-  Frames(0.1f);
-  Hold(Key::E);
-  CHECK(answers == 1);
+  for (bool isBehindCard : {true, false}) {  // or it comes up afterwards, when the pay is enough for a repair
+    CAPTURE(isBehindCard);
+    auto offer = [&] { REQUIRE(prompts.StartInteraction(repair, true, [&](bool) { ++answers; })); };
+    if (isBehindCard) offer();
+    card.SetActive(true);
+    Frames(1);
+    card.SetActive(false);
+    if (!isBehindCard) offer();
+    for (int times = 0; times < 4; ++times) Hold(Key::E);
+    CHECK(std::exchange(answers, 0) == 0);
+    Frames(0.2f);
+    Hold(Key::E);
+    CHECK(std::exchange(answers, 0) == 1);
+    prompts.EndInteraction();
+  }
 }
 
 TEST_CASE("a player who has his wreck repaired at the workshop isn't offered the repair again") {
