@@ -235,6 +235,7 @@ void NetworkSaveSystem::OpenUnsentFile(const std::string& address) {
       continue;
     // A file from before an update has another name. It is for this server if the name has the server's address, or if
     // it builds on the server's save. An empty save proves nothing, since a new player's save is empty on every server.
+    // It only counts for the oldest files, whose names have no address.
     const bool isOfAddress =
         other == UnsentPath(account, address) || other == FormerUnsentPath(Stamp().Add(account).Add(address));
     const bool canTell = !s_State.m_CachedData.Empty() || other == FormerUnsentPath(Stamp().Add(account));

@@ -15,7 +15,7 @@ class Wheel : public MoveableDO {
  public:
   static constexpr float TEMPERATURE_CHANGE_SPEED = 0.1f, STIFFNESS_CHANGE_SPEED = 1, SPEED_CAN_ENABLE_BURNOUT = 5;
 
-  // CarAssembly sets these.
+  // These belong to the car's build. CarAssembly sets what differs from the values here.
   bool ForwardWheel = false;  // takes the profile's front values
   float SteerPercent = 0;     // -1 to 1; 0: doesn't steer
   engine::Ref<Wheel> AntiRollWheel;

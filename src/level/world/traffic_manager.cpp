@@ -116,7 +116,7 @@ void TrafficManager::OnUpdate() {
       WaitForRescue(i, seconds);
     else
       MoveCar(i, seconds);
-  // Checks one car a frame. If it isn't in use or too far away, it gets a new place.
+  // Checks one car a frame. It gets a new place if it is too far away, or if it isn't in use.
   m_Checked = (m_Checked + 1) % m_Drivers.size();
   const bool isFar = Distance(m_Drivers[m_Checked].Car->Object().Position(), m_Center) > m_Far + 40;
   if (isFar || m_Traffic->Cars[m_Checked].Now == Doing::Nothing) Relocate(m_Checked, false);
