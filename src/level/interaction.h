@@ -63,7 +63,7 @@ class InteractionView : public Drav::UI::BasePanel {
   void Init(bool isMobile, std::string key);
   void Show(const std::string& actionText, std::function<void(bool)> callbackInteract);
   void Hide();
-  void GiveWay(bool gives);  // not seen meanwhile
+  void GiveWay(bool gives);  // hides the prompt while a card has its key
   void SetActionText(const std::string& actionText);
   void Tap();                                      // the touch button
   void PressByKey(engine::Key key, double since);  // `since`: when the key became free for prompts

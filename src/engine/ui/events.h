@@ -109,7 +109,7 @@ class EventSystem {
   const std::vector<Ref<Canvas>>& Canvases();  // the lowest first
   void EnterArea(KeyArea& area);
   void LeaveArea(KeyArea& area);
-  // Unless the key was meant for something else. `since`: when it came to press this button.
+  // Presses the button, unless the key was meant for something else. `since`: when the key became this button's.
   void PressByKey(Button& button, const KeyEvent& by, double since = -1);
   void Reset();  // for tests
 

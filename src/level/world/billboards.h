@@ -9,7 +9,7 @@ class BillboardObject : public engine::Component {
  public:
   engine::Vec3 AdditionalRotation;  // degrees, after it has turned to the camera
   bool OnlyRotateYAxis = false;
-  float FullSizeDistance = 0;  // when the camera comes nearer than this, it no longer looks larger
+  float FullSizeDistance = 0;  // metres; it looks no larger when the camera comes nearer than this
   // Metres that it is moved toward the camera, so that posts don't cover it. It looks as large as before.
   float InFront = 0;
   void Rotate(const engine::SceneObject& cameraTransform);

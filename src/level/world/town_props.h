@@ -1,6 +1,6 @@
 #pragma once
-// Places the things in the town's streets that cars can knock over. Content names a template for each kind of thing.
-// The town itself doesn't show the kinds that its `loose` names.
+// Places parked cars, traffic lights and what cars can knock over in the town's streets. Content names a template for
+// each kind of thing. The town itself doesn't show the kinds that its `loose` names.
 #include <map>
 
 #include "engine/scene/address.h"

@@ -241,7 +241,7 @@ static std::string WhyUnheard(const ChatRoom& room) {  // "" if he would get it
   return partner->Online ? "" : engine::FormatText(engine::Translate("chat_friend_away"), partner->Name);
 }
 
-// Sends a line. The task goes on when the scene ends, and the window with it.
+// Sends a line, even if the scene ends meanwhile, and the chat's window with it.
 static engine::Task<void> Deliver(ChatRoom room, std::string text) {
   try {
     engine::Task<void> sent = Conversations().SendMessage(room, text);
