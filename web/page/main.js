@@ -165,7 +165,7 @@ async function start() {
   for (const [weight, name] of [[700, "Bold"], [800, "ExtraBold"]])
     document.fonts.add(new FontFace("Manrope", files.get(`/usr/share/fonts/truetype/manrope/Manrope-${name}.ttf`), { weight }));
 
-  page.clips = new Clips(program, code);
+  page.clips = new Clips(program, page.voices, code);
   program.onCrash = stop;
   await program.start(code, { page }, (module) => layFiles(module, [...kept, ...files]));
   if ("steps" in settings) window.kerbside = page; // for tests

@@ -39,10 +39,10 @@ export class Voices {
   }
 
   // Returns 0 while there is no sound. The game then keeps the time by itself, and asks again.
-  start(buffer, offset, gain, pitch, pan, loop) {
+  start({ buffer, seconds }, offset, gain, pitch, pan, loop) {
     const { context } = this;
     if (context?.state !== "running" || this.#voices.size >= MOST_VOICES) return 0;
-    const source = new AudioBufferSourceNode(context, { buffer, playbackRate: pitch, loop });
+    const source = new AudioBufferSourceNode(context, { buffer, playbackRate: pitch, loop, loopEnd: seconds < buffer.duration ? seconds : 0 });
     const loudness = new GainNode(context, { gain });
     const place = buffer.numberOfChannels === 1 ? new StereoPannerNode(context, { pan }) : null;
     source.connect(loudness);
@@ -50,7 +50,7 @@ export class Voices {
     (place ?? loudness).connect(this.#input);
     source.onended = () => (place ?? loudness).disconnect();
     source.start(0, offset);
-    this.#voices.set(++this.#last, { source, loudness, place, gain, pitch, pan, offset, since: context.currentTime });
+    this.#voices.set(++this.#last, { source, seconds, loudness, place, gain, pitch, pan, offset, since: context.currentTime });
     return this.#last;
   }
 
@@ -72,9 +72,9 @@ export class Voices {
 
   // The clip's present place, worked out here because the browser doesn't tell it.
   offset(id) {
-    const { source, offset, since, pitch } = this.#voices.get(id);
+    const { source, seconds, offset, since, pitch } = this.#voices.get(id);
     const reached = offset + (this.context.currentTime - since) * pitch;
-    return source.loop ? reached % source.buffer.duration : Math.min(reached, source.buffer.duration);
+    return source.loop ? reached % seconds : Math.min(reached, seconds);
   }
 
   stop(id) {
@@ -90,8 +90,12 @@ export class Voices {
     this.#voices.delete(id);
   }
 
+  plays(buffer) {
+    return [...this.#voices.values()].some(({ source }) => source.buffer === buffer);
+  }
+
   // For tests to listen in.
   get playing() {
-    return [...this.#voices.values()].map(({ source, loudness }) => ({ seconds: source.buffer.duration, output: loudness }));
+    return [...this.#voices.values()].map(({ seconds, loudness }) => ({ seconds, output: loudness }));
   }
 }

@@ -87,11 +87,21 @@ pageTest("on a phone: the way back, a name through the page's field, an emoji, a
     const songs = await tab.songs();
     return songs.length === 1 && songs[0] !== other && songs[0];
   };
+  await tab.page.evaluate(() => {
+    window.songBuffers = 0;
+    window.AudioBuffer = class extends AudioBuffer {
+      constructor(format) {
+        super(format);
+        if (format.length > 20 * format.sampleRate) ++songBuffers;
+      }
+    };
+  });
   await tab.press("openDrawer", "buttonToggle", "buttonNext"); // instead of the town's music
   const first = await until("the radio plays", oneSong);
   await tab.press("buttonNext");
   const next = await until("the radio plays its next song", () => oneSong(first));
   await until("it is heard", async () => (await tab.loudness(next)) > 0.01 && (await tab.loudness()) > 0.01);
+  assert((await tab.page.evaluate(() => songBuffers)) < 2, "each song takes more memory, which Safari gives back too late");
 
   await tab.page.reload();
   await tab.until("Ёжик7");
