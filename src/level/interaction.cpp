@@ -138,10 +138,7 @@ void InteractionController::Interact(bool success) {
   if (auto callback = _callbackInteract) callback(success);  // it may end the interaction
 }
 
-bool InteractionController::IsKeyTaken() const {
-  const engine::ui::KeyArea* card = engine::ui::events.Owner();
-  return !_isMobile && card && card->IsMainKey(_keyInteract);
-}
+bool InteractionController::IsKeyTaken() const { return !_isMobile && engine::ui::events.IsMainKey(_keyInteract); }
 void InteractionController::OnUpdate() {
   if (IsKeyTaken()) _keyFreeSince = engine::loop.Time.Real;
   if (!_isInteractionActive || _isMobile || !_interactionView->Object().Active()) return;

@@ -108,6 +108,9 @@ KeyArea* EventSystem::Owner() const {
     if (area && (!top || LiesAbove(area->Object(), top->Object()))) top = area.get();
   return top;
 }
+bool EventSystem::IsMainKey(engine::Key key) const {
+  return std::ranges::any_of(m_Areas, [key](auto& area) { return area && area->IsMainKey(key); });
+}
 void EventSystem::PressByKey(Button& button, const KeyEvent& by, double since) {
   const double now = loop.Time.Real;
   if (by.Repeat || !Meaning::WasSeen(button.Object(), now)) return;

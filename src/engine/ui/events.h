@@ -93,6 +93,7 @@ class EventSystem {
 
   KeyArea* Owner() const;                             // none: keys and pointer are the game's
   double OwnerSince() const { return m_OwnerSince; }  // when it came up, or what lay above it went away
+  bool IsMainKey(engine::Key key) const;  // true: an open card has this main key, perhaps below another card
   // For a panel's own shortcuts: whether the key went down in this frame, and nothing covers the listener.
   bool Pressed(engine::Key key, const Component& listener) const;
 

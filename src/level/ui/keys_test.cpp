@@ -38,6 +38,14 @@ void Hold(Key key, float seconds = 0.06f) {
   Frames(0.4f);
 }
 
+engine::SceneObject& MakeAdvert() {  // switched off
+  engine::SceneObject& advert = engine::world.Create("advert");
+  advert.Add<engine::ui::Canvas>().SetLayer(engine::ui::Layer::Adverts);
+  advert.SetActive(false);
+  engine::content.New("platform/developmentAd", &advert)->FindChild("close")->SetActive(false);
+  return advert;
+}
+
 struct Desk {
   Desk() { Kiv::GameSettings::SetMobilePlatform(false); }
   ~Desk() { Kiv::GameSettings::SetMobilePlatform(true); }
@@ -174,13 +182,16 @@ TEST_CASE("a key that was meant for the card of a job's pay doesn't answer a pro
   const auto& repair = *engine::content.Find<Kelto::InteractionSystem::InteractionViewDataConfig>("level/repair view");
   engine::SceneObject& card =
       *engine::world.FindFirst<Kelto::QuestSystem::InterQuestPanel>()->Object().FindChild("window");
+  engine::SceneObject& advert = MakeAdvert();
   for (bool isBehindCard : {true, false}) {  // or it comes up afterwards, when the pay is enough for a repair
     CAPTURE(isBehindCard);
     auto offer = [&] { REQUIRE(prompts.StartInteraction(repair, true, [&](bool) { ++answers; })); };
     if (isBehindCard) offer();
     card.SetActive(true);
+    Frames(0.1f);
+    advert.SetActive(true);
     Frames(1);
-    card.SetActive(false);
+    for (auto* closed : {&advert, &card}) closed->SetActive(false);
     if (!isBehindCard) offer();
     for (int times = 0; times < 4; ++times) Hold(Key::E);
     CHECK(std::exchange(answers, 0) == 0);
@@ -242,10 +253,7 @@ TEST_CASE(
 
 TEST_CASE("no key reaches the car or the HUD under the loading screen or an advert") {
   TownAtDesk town;
-  engine::SceneObject& advert = engine::world.Create("advert");
-  advert.Add<engine::ui::Canvas>().SetLayer(engine::ui::Layer::Adverts);
-  advert.SetActive(false);
-  engine::content.New("platform/developmentAd", &advert)->FindChild("close")->SetActive(false);
+  engine::SceneObject& advert = MakeAdvert();
   engine::SceneObject& loading = *engine::content.New(Loader::ScreenAddress);
   loading.GetInChildren<SceneManagment::ILoadingScreen>()->Show("", {}, true);
   loading.SetActive(false);
