@@ -45,7 +45,7 @@ bool OfferSchedule::IsDue(double now) {
   return true;
 }
 bool OfferSchedule::Declined(double now) {
-  if (++m_Declines == 1) m_At = now + double(DelayAfterDecline);
+  m_At = ++m_Declines == 1 ? now + double(DelayAfterDecline) : -1;
   return m_Declines == 1;
 }
 void OfferSchedule::Helped(double now) {

@@ -62,6 +62,9 @@ TEST_CASE("help is offered after three seconds, once more after three minutes, a
   CHECK_FALSE(offer.IsDue(2010));
   offer.Want(2010);
   CHECK(offer.IsDue(2013));
+  offer.Declined(2020);
+  offer.Declined(2030);  // he has asked for it himself
+  CHECK_FALSE(offer.IsDue(2200));
 }
 
 TEST_CASE("the interface of a level") {
