@@ -166,6 +166,9 @@ Task<ServerResponse> LobbyController::Enter(std::string roomId, std::optional<Mu
   if (IsEntering()) co_return ResponseCode::PlayerAlreadyInQueueJoinRoom;
   const engine::CancelToken token = m_Entering.Restart();
   const bool isThere = !toCreate || co_await Net().CreateRoomAsync(*toCreate).With(token);
+  // The others write his name over his car once, when they first see it.
+  if (Net().Client && Net().Client->LocalPlayer)
+    Net().Client->LocalPlayer->SetModifiedName(Kelto::Nickname::NicknameManager::GetClientModifiedNickname());
   ServerResponse answer = ResponseCode::RoomCreateTimeout;
   if (isThere) answer = co_await (m_Answer = Net().JoinRoomAsync(roomId)).With(token);
   m_Entering.Cancel();

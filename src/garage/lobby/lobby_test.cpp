@@ -151,6 +151,10 @@ TEST_CASE("lobby") {
     CHECK_FALSE(lobby.Net.Client->IsQueueRunning);  // commands wait for the level
     CHECK(lobby.Net.Client->LocalPlayer->CustomProperties.ContainsProperty("t_cv"));
     CHECK(DataTransfer::CurrentMode() == SceneMode::Multiplayer);
+
+    const auto& seen = lobby.Town.Players.front()->Net.Client->CurrentRoom->Players;
+    REQUIRE(lobby.Until([&] { return seen.size() == 4; }));
+    CHECK(seen.back()->ModifiedName == PlayerData::GetNickName());  // his car gets its sign at once
   }
 
   SUBCASE("the fullest room comes first") {
