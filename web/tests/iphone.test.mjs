@@ -49,7 +49,10 @@ pageTest("on an iPad: it says how progress lasts, plays on after another app, st
   await until("the code is asked for", () => goOn);
   goOn();
   const here = tab.page.getByRole("button", { name: "Play here" }); // a newcomer reads the hint as long as he likes
+  await here.waitFor();
   await tab.picture("ipad 1 hint");
+  const [title, card] = await tab.page.evaluate(() => ["h1", "#message"].map((name) => document.querySelector(name).getBoundingClientRect().toJSON()));
+  assert(card.top >= title.bottom, "the title covers the hint");
   await here.tap();
   await here.waitFor({ state: "hidden" });
 
