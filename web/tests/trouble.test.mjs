@@ -97,7 +97,9 @@ pageTest("the page reports failures, and lost sounds and a lost picture come bac
   await tab.page.evaluate(() => (IDBObjectStore.prototype.put = () => { throw new DOMException("", "QuotaExceededError"); }));
   await tab.press("buttonSettings", "buttonIncrease", "textButtonClose");
   await tab.until("key_progress_cant_be_written");
-  assert.deepEqual(tab.errors.splice(0).filter((error) => !error.includes("didn't store the saves")), []);
+  // The game may also have asked for the time while its server was gone.
+  const expected = /didn't store the saves|no answer from|ERR_CONNECTION_REFUSED/;
+  assert.deepEqual(tab.errors.splice(0).filter((error) => !expected.test(error)), []);
 
   site.configure({ steps: "draw off", "http-port": site.port + 6 }); // the port for the chat's reports is not for pages
   await tab.page.reload();
