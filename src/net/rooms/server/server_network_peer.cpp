@@ -43,9 +43,9 @@ void ServerNetworkPeer::SendOutgoingCommands() {
     if (list.size() == Common::CommandTransfer::MaxCommandsToClient) send(next.Connection, list);
     m_OutgoingCommandQueue.pop_front();
   }
-  for (auto& [connection, list] : m_OutgoingCommandListForSend)
-    if (!list.empty()) send(connection, list);
-  m_OutgoingCommandListForSend.clear();
+  // The list of a client who gets something each time keeps its memory.
+  std::erase_if(m_OutgoingCommandListForSend, [&](auto& client) { return client.second.empty(); });
+  for (auto& [connection, list] : m_OutgoingCommandListForSend) send(connection, list);
 }
 
 void ServerNetworkPeer::Reset() { m_OutgoingCommandQueue.clear(); }
