@@ -25,8 +25,9 @@ using TesselChat::Reason;
 // The save key of a flag: the player has paid for founding a clan, and doesn't know yet whether it exists.
 static std::string FoundingKey() { return Data::ChatLogin::Filed(GameConstants::SAVE_KEY_CLAN_FOUNDING_PAID); }
 
+static void Tell(const std::string& term) { Toast::Show(engine::Translate(term), 2); }
 static bool Refuse(const std::string& term) {
-  Toast::Show(engine::Translate(term), 2);
+  Tell(term);
   return false;
 }
 static bool InternalError(const char* what, const std::exception& error) {
@@ -173,7 +174,7 @@ engine::Task<bool> ClanManager::CreateClanAsync(std::string name, std::string de
   try {
     engine::Task<void> founded =
         Module().CreateClan(name, description, tag, ClanIconVariantExtensions::ToIndexString(icon));
-    if (co_await TesselChat::Chat::TakesLong(founded)) Refuse(unanswered);
+    if (co_await TesselChat::Chat::TakesLong(founded)) Tell(unanswered);
     co_await founded;
   } catch (const ChatException& refusal) {
     fault = TermOfRefusal(refusal.Reason);
@@ -251,9 +252,9 @@ static Data::PlayerCurrency& CurrencyOf(const ClanGift& gift) {
 }
 
 void ClanManager::Give(int32_t experience, int price, bool isInCrystals) {
-  if (!TesselChat::Chat::IsConnected() || !IsInClan()) return void(Refuse("chat_offline"));
+  if (!TesselChat::Chat::IsConnected() || !IsInClan()) return Tell("chat_offline");
   const ClanGift gift{engine::random.Guid(), m_MyClan->Id, experience, price, isInCrystals};
-  if (!CurrencyOf(gift).TrySpend(price)) return void(Refuse("key_not_enough_money"));
+  if (!CurrencyOf(gift).TrySpend(price)) return Tell("key_not_enough_money");
   std::vector<ClanGift> gifts = ListedGifts(GiftsKey());
   gifts.push_back(gift);
   ListGifts(GiftsKey(), gifts);
@@ -265,7 +266,7 @@ engine::Task<void> ClanManager::Deliver(ClanGift gift) {
   bool hasArrived = false;
   try {
     engine::Task<void> given = Module().AddXp(gift.Experience, gift.ClanId, gift.RequestId);
-    if (co_await TesselChat::Chat::TakesLong(given)) Refuse("clans_gift_unanswered");
+    if (co_await TesselChat::Chat::TakesLong(given)) Tell("clans_gift_unanswered");
     co_await given;
     hasArrived = true;
   } catch (const std::exception& error) {
@@ -276,7 +277,7 @@ engine::Task<void> ClanManager::Deliver(ClanGift gift) {
   ListGifts(key, gifts);
   if (hasArrived) co_return OnClanLocalUserExpAdd(gift.Experience);
   CurrencyOf(gift).Add(gift.Price, false);
-  Refuse("clans_gift_back");
+  Tell("clans_gift_back");
 }
 
 // Asks again about gifts that the chat hadn't answered when the game was closed. A chat of an earlier version can't
@@ -288,7 +289,7 @@ void ClanManager::AskForGifts() {
   for (const ClanGift& gift : gifts) Deliver(gift).Detach();
 }
 
-// ---- Commands that don't ----
+// ---- Commands that don't wait ----
 
 bool ClanManager::Send(const char* fault, const std::function<void()>& command) {
   try {
