@@ -40,9 +40,9 @@ std::string UserManager::Introduction() {
   return text;
 }
 
-// Logs the player in after a greeting with proof: the chat has answered the question in the URL, and so proved which
-// chat it is. Only then does the game send a login, the one that the player has there.
-void UserManager::GreetWithProof(const ChatIdentity& chat) {
+// Checks the server's answer to the question in the URL, which proves which server it is. Only then does the client
+// send a login: the one that this server has given the player.
+void UserManager::SendLogin(const ChatIdentity& chat) {
   SocketManager* socket = Chat::ConnectionManager->Socket();
   const std::string id = engine::WhoAnswered(chat.Answer, std::exchange(m_Question, ""));
   if (id.empty()) {
@@ -55,9 +55,9 @@ void UserManager::GreetWithProof(const ChatIdentity& chat) {
   socket->SendRequest(ChatRequest::Create(TypeMessage::LOGIN, "", std::move(login), "", false, 0)).Detach();
 }
 
-// A chat of an earlier version has already logged the player in by the URL. If the URL lacked the login that he has
-// there, this returns false and closes the connection. The next URL has it.
-bool UserManager::GreetPlainly(const UserModel& user) {
+// A server of an earlier version has taken the login from the URL. If that had none, the server has made a new player,
+// though he may have a login there already. Then this returns false, and the client connects again with his login.
+bool UserManager::AcceptLogin(const UserModel& user) {
   UserDataProvider->MeetChat("", false);
   const std::string login = UserDataProvider->LoginInUrl();
   const bool isHimself = login.empty() || login == user.UserId;
@@ -66,11 +66,11 @@ bool UserManager::GreetPlainly(const UserModel& user) {
 }
 
 void UserManager::OnEvent(const Message& message) {
-  if (message.Type == TypeMessage::WHO_IS_THERE) return GreetWithProof(ReadContent<ChatIdentity>(message.Content));
+  if (message.Type == TypeMessage::WHO_IS_THERE) return SendLogin(ReadContent<ChatIdentity>(message.Content));
   if (message.Type != TypeMessage::LOGIN_SUCCESS) return;
   const UserModel user = ReadContent<UserModel>(message.Content);
-  const bool isPlain = !std::exchange(m_Question, "").empty();
-  if (isPlain && !GreetPlainly(user)) return;
+  const bool isEarlierVersion = !std::exchange(m_Question, "").empty();  // it hasn't answered the question
+  if (isEarlierVersion && !AcceptLogin(user)) return;
   UserData = user;
   UserDataProvider->UpdateUserData(*UserData).Detach();
   m_IsLoginSuccess = true;

@@ -8,8 +8,8 @@ namespace TesselChat {
 struct IUserDataProvider {
   virtual ~IUserDataProvider() = default;
   virtual std::string LoginToCheck() { return {}; }  // the game asks the chat whether it knows this login; "" for none
-  // The chat has greeted. `id` is the id that the chat has proved, or "" after a plain greeting. `isKnown`: the chat
-  // knows the login to check.
+  // Tells which chat server the client has reached. `id` is the id that the server has proved, or "" for an earlier
+  // version, which can't prove one. `isKnown`: the server knows the login from LoginToCheck.
   virtual void MeetChat(const std::string& id, bool isKnown) = 0;
   virtual std::string LoginInUrl() { return {}; }                      // for a chat of an earlier version; "" for none
   virtual void ClearUserData() {}                                      // the chat doesn't know the login in the URL
@@ -44,8 +44,8 @@ class UserManager final : public engine::Living, public IEventListener {
   void AnnounceLocation();  // tells a new connection where the player is
 
  private:
-  void GreetWithProof(const ChatIdentity& chat);
-  bool GreetPlainly(const UserModel& user);
+  void SendLogin(const ChatIdentity& chat);
+  bool AcceptLogin(const UserModel& user);
 
   std::shared_ptr<IUserDataProvider> UserDataProvider;
   EventManager& m_EventManager;
