@@ -38,7 +38,8 @@ TEST_CASE("analytics wait for the chat, and then arrive in order: events before 
   CHECK(heard.empty());  // no region is chosen yet
 
   auto& regions = Drav::Connections::RegionConnector::Instance();
-  engine::Replaced probe(Drav::RegionConnector::ChatConnector, [] { return nullptr; });  // the chat is connected
+  // To test a region, the chat would end its present connection.
+  engine::Replaced probe(Drav::RegionConnector::ChatConnector, [] { return nullptr; });
   regions.SetNetworkerConnector(std::make_unique<AnyRegion>());
   RemoteConfigState::Service = std::make_shared<EditorFlagService>();
   Drav::RemoteConfig::Fetch();

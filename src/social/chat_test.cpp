@@ -147,7 +147,7 @@ TEST_CASE("a player keeps his name when the chat can't store it, and a later log
 
 namespace {
 
-// Ann's game as a former version left it: with one login, and without the chat that it belongs to.
+// Ann's save from an earlier version of the game. It has her login, but doesn't say which chat made it.
 struct Ann {
   explicit Ann(ChatWorld& world) {
     world.AddOther();
@@ -166,10 +166,10 @@ struct Ann {
 
 }  // namespace
 
-TEST_CASE("the game sends a login only to the chat that made it, also one that an earlier version saved") {
+TEST_CASE("the game sends a login only to the chat that made it, even if an earlier version saved the login") {
   ChatWorld world;
   const Ann ann(world);
-  world.AddOther();  // another player's login on Ann's own chat; a stranger would like Ann to use it
+  world.AddOther();  // Eve, on Ann's own chat. The stranger below tries to make Ann's game use Eve's login.
   const std::string trap = world.Heard[0].Content["id"].AsString();
   world.OtherSays(TypeMessage::UPDATE_USER_INFO, Content({{"userName", "Eve"}}));
   REQUIRE(world.StepUntil([&] { return world.Heard.back().Content["userName"].AsString() == "Eve"; }));
@@ -239,7 +239,7 @@ TEST_CASE("a player keeps his login when his game is updated before the chat") {
     world.StartEarlierServer(port);
     REQUIRE(world.Login());
     REQUIRE(ChatLogin::MustAskPlayer());
-    CHECK(PlayerData::GetNickName() == "Ann");  // though she has the name there already
+    CHECK(PlayerData::GetNickName() == "Ann");  // the chat refuses that name, because her old login has it
     ChatLogin::Confirm();
   }
   SUBCASE("an earlier version has given him a second login there") {

@@ -30,7 +30,7 @@ using ChatClient = TesselChat::Chat;
 struct ChatWorld {
   TestFolder Folder;
   std::unique_ptr<ChatHost::ChatServer> Server;
-  std::optional<PlainGreeting> Earlier;      // a server of an earlier version, which runs before it
+  std::optional<PlainGreeting> Earlier;      // makes the server look like one of an earlier version
   bool ServerAnswers = true;                 // false: the server hangs
   std::unique_ptr<engine::WebSocket> Other;  // a second player, controlled by the test
   std::vector<Message> Heard;                // the messages that he has received

@@ -61,7 +61,7 @@ TEST_CASE("a name shows the gang's tag, the premium mark and a colour that is re
   const std::string decorated = "<sprite name=Premium> <color=#FFC52EFF>Ann</color>";
   CHECK(NicknameManager::GetModifiedNickname("somebody", "Ann", &premium, true) == decorated);
   ClientAttributesController::ClientAttributes = {};
-  CHECK(NicknameManager::GetModifiedNickname(me, "Ann", &premium, true) == "[RD] Ann");  // his own copy wins
+  CHECK(NicknameManager::GetModifiedNickname(me, "Ann", &premium, true) == "[RD] Ann");  // ClientAttributes count
   ClientAttributesController::ClientAttributes = premium;
   CHECK(NicknameManager::GetModifiedNickname(me, "Ann", nullptr, true) == "[RD] " + decorated);
 

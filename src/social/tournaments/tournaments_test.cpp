@@ -23,7 +23,7 @@ using Kelto::Nickname::NicknameManager;
 namespace {
 
 struct TournamentWorld : ChatWorld {
-  int64_t Now = 1'888'540'800;  // a Monday morning after today, because the service forgets old tournaments
+  int64_t Now = 1'888'540'800;  // a Monday in the future, because the service forgets old tournaments
   TournamentsController* Controller = nullptr;
 
   TournamentWorld() {
@@ -52,12 +52,12 @@ struct TournamentWorld : ChatWorld {
     REQUIRE(StepUntil([&] { return Controller->IsInited(); }));
     Wait(1);
   }
-  void MoveTo(const char* server) {  // the server with this folder
+  void MoveTo(const char* folder) {  // another server, which keeps its data there
     const std::string login = Drav::Data::PlayerData::GetUserIdentifier();
     engine::world.ClearScene();
     const uint16_t port = Server->Port();
     StopServer();
-    StartServer(port, server);
+    StartServer(port, folder);
     Service(true);
     REQUIRE(StepUntil([&] { return Drav::Data::PlayerData::GetUserIdentifier() != login; }));
     REQUIRE(StepUntil([] { return !Drav::Data::PlayerData::GetUserIdentifier().empty(); }));
@@ -92,7 +92,7 @@ struct TournamentWorld : ChatWorld {
 
 }  // namespace
 
-TEST_CASE("scores reach the leaderboard, and prizes the player") {
+TEST_CASE("scores reach the leaderboard, and the player gets his prizes") {
   using enum TournamentType;
   TournamentWorld world;
   auto& tournaments = *world.Controller;
@@ -217,7 +217,7 @@ TEST_CASE("scores reach the leaderboard, and prizes the player") {
     CHECK(enterAt(today) == 3);
     CHECK(enterAt(today + 86400) == 3);
   }
-  SUBCASE("an operator changes the prizes of some") {
+  SUBCASE("an operator changes the prizes of one tournament") {
     using Vandor::Yandex::RemoteConfiguration::EditorFlagService,
         Vandor::Yandex::RemoteConfiguration::RemoteConfigState;
     RemoteConfigState::Service = std::make_shared<EditorFlagService>();

@@ -66,7 +66,7 @@ struct ChatScreen : Drav::Chat::Testing::ChatWorld {
 
 }  // namespace
 
-TEST_CASE("lines show beside the play and in the window, and the player can't write too fast") {
+TEST_CASE("the player reads lines with the window closed and open, and can't write too fast") {
   ChatScreen screen;
   engine::SceneObject& badge = *screen.Scene->FindChild("chatBadge");
   screen.OtherWrites("<size=90>big");
@@ -140,7 +140,7 @@ TEST_CASE("a friend's conversation shows his present name, keeps unsent lines, a
   screen.OtherSays(TypeMessage::MSG_PRIVATE, Content({{"text", "psst"}}), me);
   REQUIRE(screen.StepUntil([] { return CountUnreadOfFriends() == 1; }));
   screen.Click("Private");
-  CHECK(!screen.Shown("psst"));  // the conversation that was chosen last has no lines yet
+  CHECK(!screen.Shown("psst"));  // he hasn't chosen a friend yet
   screen.Find<Modules::Friends::UI::FriendItemController>().OpenChat();
   CHECK(screen.Shown("psst"));
   screen.OtherSays(TypeMessage::UPDATE_USER_INFO, Content({{"userName", "Renamed"}}));
@@ -214,7 +214,7 @@ TEST_CASE("a line for a room that ends while it is written doesn't go to the glo
   CHECK(input.Value() == "");
   screen.Stage->Wait(2);
   CHECK(focuses());                                         // by now he has noticed
-  screen.Module().SetLocalRoom(ChatRoom::None()).Detach();  // the loader does this a second time
+  screen.Module().SetLocalRoom(ChatRoom::None()).Detach();  // the game does this again when it loads the garage
   CHECK(input.Value() == "");
   screen.Click("Everybody");
   CHECK(input.Value() == "for all");  // the line that he had begun for the global room
@@ -274,9 +274,11 @@ TEST_CASE("the player reads every error, and loses nothing that he wrote") {
   ChatScreen screen;
   auto& panel = screen.Find<ChatPanel>();
   auto& line = screen.Find<engine::ui::InputField>();
-  for (const char* typed : {"half", "half a line"}) {
+  std::string typed;
+  for (const char* words : {"half", " a line"}) {
     panel.Open();
-    screen.Stage->Type(typed + line.Value().size());
+    screen.Stage->Type(words);
+    typed += words;
     screen.Stage->Press(engine::Key::Escape);
     CHECK_FALSE(panel.IsOpen());
     CHECK(line.Value() == typed);

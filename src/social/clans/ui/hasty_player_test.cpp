@@ -61,7 +61,7 @@ struct Leader : Chat::Testing::ChatWorld {
       std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
   }
-  std::string Keeps() {  // his gang and the people that he has lost; new ones are welcome
+  std::string Keeps() {  // names his gang, and counts the members and friends that he has lost
     const size_t people = TesselChat::ChatClient::GetModule<FriendsModule>().Friends().size() +
                           size_t(Clans->IsInClan() ? Clans->MyClan()->MembersCount() : 0);
     MostPeople = std::max(MostPeople, people);
@@ -80,8 +80,8 @@ struct Leader : Chat::Testing::ChatWorld {
       Wait(0.7f);
     };
     player.Keeps = [this] { return Keeps(); };
-    // The player reads some things even in haste: the answers to a question, and the name of a member that he excludes.
-    // The price of a gift stands beside its button.
+    // Even in haste, the player reads a question before he answers it, and a member's name before he excludes him. The
+    // button for gifts is spared because it doesn't show the price.
     player.Spares = [](const engine::ui::Button& button) {
       const std::string said = button.Label() ? button.Label()->Shown() : "";
       return said == engine::Translate("key_kick_player") || said == engine::Translate("key_exclude") ||
