@@ -42,11 +42,11 @@ engine::Task<void> PrefsUserDataProvider::UpdateUserData(TesselChat::UserModel u
   PlayerData::SetUserExtId(userData.ExtId);
   Kelto::Utils::PublicUserId::OnKnown(userData.ExtId);
   if (TesselChat::IsGivenName(userData.UserName, userData.ExtId) && ownName != userData.UserName) {
-    try {  // the player keeps his old name until the chat has accepted or refused the new one
+    try {  // the chat has made up a name for the player, so the client asks it to take his own
       co_await ChatClient::UserManager->UpdateUserName(ownName);
       co_return;
     } catch (const TesselChat::ChatUnreachable& error) {
-      engine::LogWarning("The next login asks for the player's name again: {}", error.what());
+      engine::LogWarning("The chat hasn't stored the player's name. The next login tries again: {}", error.what());
       co_return;
     } catch (const TesselChat::ChatException& refusal) {
       engine::LogInfo("The player's name won't do in this chat: {}", refusal.what());

@@ -22,7 +22,7 @@ class PrefsUserDataProvider final : public TesselChat::IUserDataProvider {
 };
 
 // Connects without an identity, so that testing a region never sends the player's login. The game still notes which
-// chat it met, because that decides which saved data may move to the region's server.
+// chat it met, because that decides which saved data may be copied to the region's server.
 class TestConnectionUserDataProvider final : public TesselChat::IUserDataProvider {
  public:
   void MeetChat(const std::string& id, bool) override { Data::ChatLogin::Meet(id); }

@@ -26,7 +26,7 @@ class ChatJoinUserHelper : public engine::Component {
     virtual ~IJoinUserCallback() = default;
     virtual void OnJoinError(int code, const std::string& message) = 0;
     virtual void OnJoinSuccess() = 0;
-    virtual void OnGiveUp() {}  // the player gives up, and waits until it is certain that he stays
+    virtual void OnGiveUp() {}  // OnJoinError follows once it is certain that the player stays where he is
   };
   void SetJoinUserCallback(IJoinUserCallback* callback) { m_JoinUserCallback = callback; }
   engine::Task<void> JoinToUser(TesselChat::User user);  // the callback hears of every ending

@@ -58,7 +58,7 @@ static engine::Task<ChatRequest::Reply> AwaitReply(ChatRequest request) {
   co_await engine::Until([&] { return request.Answer.Done() || engine::loop.Time.Real >= end; });
   request.Message.From.clear();  // the login stays out of logs and messages
   if (!request.Answer.Done()) {
-    request.Answer.Set(std::nullopt);  // so that its socket forgets it
+    request.Answer.Set(std::nullopt);  // SocketManager drops requests that are done
     throw ChatUnreachable("Timeout while send request " + engine::Save(request.Message, WireFormat));
   }
   co_return co_await request.Answer.Get();
@@ -157,7 +157,7 @@ std::string ConnectionManager::Address(bool isReconnect, const std::string& refe
                      isReconnect ? "True" : "False");
 }
 
-// Makes all sockets of this connection. Cancelling `wanted` ends it, so no socket can come back after Disconnect.
+// Opens a new socket whenever the last one has closed, until `wanted` is cancelled.
 engine::Task<void> ConnectionManager::StayConnected(bool isReconnect, engine::CancelToken wanted) {
   for (;; isReconnect = true) {
     engine::Task<std::string> asking = InstallReferrer();

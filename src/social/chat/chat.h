@@ -26,7 +26,8 @@ class IChatModule : public engine::Living {
   ~IChatModule() override { EndLife(); }
   virtual void OnAttached() = 0;
   virtual void OnDetached() = 0;
-  // Enters the player's rooms again after a lost connection. Open requests wait for that.
+  // Enters the player's rooms again after a lost connection. Only then does the client repeat its unanswered requests,
+  // because the server refuses lines for rooms that the player isn't in.
   virtual engine::Task<void> EnterRoomsAgain() { return {}; }
 };
 using ModuleList = std::vector<std::shared_ptr<IChatModule>>;
@@ -82,7 +83,7 @@ class SocketManager final : public engine::Living {
 
   engine::Task<ChatRequest::Reply> SendRequest(const ChatRequest& request);
   static inline int Timeout = 10;  // seconds
-  // Skips frames that are too long, and cuts off rows beyond the limit.
+  // Skips a message that is too long, and shortens long lists and texts in it.
   void HandleMessage(const std::string& data);
 
  private:
@@ -91,7 +92,7 @@ class SocketManager final : public engine::Living {
   EventManager& m_EventManager;
   std::unique_ptr<engine::WebSocket> m_Socket;
   std::multimap<std::string, engine::Completion<ChatRequest::Reply>> m_Waiting;  // by request id
-  uint16_t m_Code = 0;                                                           // its closing code
+  uint16_t m_Code = 0;                                                           // why the socket was closed
   bool m_IsConnected = false, m_Closed = false;
 };
 
@@ -163,8 +164,8 @@ class Chat {
     throw std::runtime_error("Module of type " + ShortName(typeid(T)) + " not found.");
   }
 
-  // Sends a request and reads its answer. The result is none without a connection, and empty if the request doesn't
-  // wait for an answer.
+  // Sends a request and reads its answer. Returns std::nullopt if there is no connection, and an empty answer without
+  // `awaitResult`.
   template <class T = ResultModel>
   static engine::Task<std::optional<WrappedContent<T>>> SendRequest(TypeMessage type, engine::JsonValue content = {},
                                                                     std::string to = "", bool awaitResult = true,
@@ -183,8 +184,8 @@ class Chat {
     co_return WrappedContent<T>::WrapMessage(*reply, ReadContent<T>(reply->Content));
   }
   // Sends a request and waits until the server has accepted it. Throws ChatException with the server's reason when it
-  // refuses, and ChatUnreachable when it doesn't answer. A caller that passes a request id can ask for the answer again
-  // after the game was restarted.
+  // refuses, and ChatUnreachable when it doesn't answer. If the game closes before the answer, the caller can send the
+  // request again with the same id. A server with AnswersAll then counts it only once.
   static engine::Task<void> Tell(TypeMessage type, engine::JsonValue content, std::string to = "",
                                  std::string requestId = "");
   // True if the answer takes so long that the player should be told to wait.

@@ -155,9 +155,9 @@ engine::Task<void> ChatModule::UpdateRooms() {
   return m_Updating;
 }
 
-// Enters and leaves rooms until the server's state matches the wanted rooms, also when those change meanwhile. If the
-// server refuses a room, the game tries again with the next change, line or connection. If the server doesn't answer,
-// the game asks until the connection is lost.
+// Enters and leaves rooms until the player is in those that he wants, also when these change meanwhile. If the server
+// refuses a room, the client asks again when the player writes there, when his rooms change, and after it has connected
+// again. If the server doesn't answer, the client repeats the request until the connection is lost.
 engine::Task<void> ChatModule::EnterAndLeave() {
   co_await engine::Until(IsLoggedIn, LifeToken());
   if (!m_CurrentChat) SetCurrentChat(ChatRoom::GlobalRoom());
@@ -186,7 +186,7 @@ engine::Task<bool> ChatModule::ConnectToRoom(ChatRoom room) {
     reply = co_await ChatClient::SendRequest<ChatRoomConnect>(TypeMessage::CONNECT_TO_ROOM, std::move(content));
   } catch (const ChatUnreachable&) {  // no reply in time
   }
-  if (!reply && !ChatClient::IsConnected()) co_return false;  // the game has left this chat
+  if (!reply && !ChatClient::IsConnected()) co_return false;
   if (!reply || reply->Content.Status != Status::SUCCESS) {
     engine::LogWarning("Can't connect to chat room {}: {}", room.ID, reply ? reply->Content.Description : "no answer");
     co_return reply.has_value();
@@ -292,8 +292,8 @@ void ChatModule::OnEvent(const Message& message) {
 void ChatModule::HandleMember(const Message& message) {
   auto user = ReadContent<ChatUser>(message.Content);
   if (!std::ranges::count(m_EnteredRooms, message.To, &ChatRoom::ID)) {
-    // The game may have the answer with the room's members already, but read it only in the next frame. So this news
-    // waits until then.
+    // The client reads the list of a room's members one frame after it arrives. News that comes in between waits for
+    // the list.
     constexpr size_t mostEarlyNews = 100;
     if (user.ExtId != OwnExtId() && m_EarlyNews.size() < mostEarlyNews) m_EarlyNews.push_back(message);
   } else if (message.Type == TypeMessage::CONNECT_TO_ROOM) {
@@ -304,7 +304,8 @@ void ChatModule::HandleMember(const Message& message) {
 }
 
 void ChatModule::HandleMessage(const Message& message) {
-  // Only servers of an earlier version report refused lines and reports in this way. Others answer the request itself.
+  // A server with AnswersAll sends these notices only for earlier versions of the game. This one reads the answer to
+  // its request instead.
   if (message.From == SystemSender && ChatClient::ConnectionManager->Socket()->AnswersAll) return;
   std::shared_ptr<ChatMessage> content;
   if (message.From == SystemSender)
@@ -314,9 +315,8 @@ void ChatModule::HandleMessage(const Message& message) {
   Append(ChatEntry::WrapMessage(message, std::move(content)));
 }
 
-// Forgets a private conversation once there are 200, because all are saved together and a chat of an earlier version
-// lets strangers begin them. Chooses one with a stranger rather than with a friend, and then the one with the oldest
-// last line.
+// Keeps at most 200 private conversations, because all are saved together, and a server of an earlier version lets any
+// stranger begin one. Strangers go before friends, and the one who has been silent longest goes first.
 static void ForgetOldestConversation(ChatHistoryMap& histories) {
   constexpr int mostConversations = 200;
   auto isPrivate = [](auto& history) { return history.first.Type == ChatType::PRIVATE; };

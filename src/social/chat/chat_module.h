@@ -94,9 +94,9 @@ class ChatModule final : public IChatModule, public IEventListener {
   engine::Task<void> SetLocalRoom(ChatRoom room);
   engine::Task<void> SetClanRoom(ChatRoom room);
 
-  // Throws if the server doesn't have the line or refuses it. Then the line isn't shown as sent.
+  // Throws if the server refuses the line or doesn't get it. Then the line isn't added to the conversation.
   engine::Task<void> SendMessage(ChatRoom room, std::string text);
-  // Keeps the player's unfinished and returned lines for this room until he comes back to it.
+  // Keeps text that the player hasn't sent, or that couldn't be sent, until he comes back to this room.
   void KeepUnsent(const ChatRoom& room, const std::string& text);
   std::string TakeUnsent(const ChatRoom& room);
   engine::Task<void> KickUser(std::string extId, std::string roomId);

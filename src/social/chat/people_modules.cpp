@@ -60,7 +60,7 @@ engine::Task<void> FriendsModule::SendFriendRequest(std::string userId) {
   OnSendFriendRequest();
 }
 
-// Removes a request at once when the player answers or withdraws it. The server's next list corrects that if need be.
+// Removes a request that the player has answered. If the server missed the answer, its next list has the request again.
 void FriendsModule::EndRequest(const std::string& requestId) {
   std::erase_if(m_FriendRequests, [&](const FriendRequest& request) { return request.ID == requestId; });
   OnFriendRequestsUpdate(m_FriendRequests);
@@ -118,8 +118,7 @@ engine::Task<void> BlacklistModule::RemoveBlacklist(std::string extId) {
   co_await ChatClient::SendRequest(TypeMessage::REMOVE_BLACK_LIST, Content({{"userExtId", extId}}), "", false);
   std::erase_if(m_Blacklist, [&](const User& user) { return user.ExtID == extId; });
   OnBlacklistUpdate(m_Blacklist);
-  // The chat doesn't answer this request. But it handles all requests in order, so its answer to the ping that follows
-  // shows that it has this one, too.
+  // The server handles all requests in order. So its answer to this ping shows that it has the request above, too.
   if (!co_await ChatClient::SendRequest(TypeMessage::PING_PONG)) throw ChatUnreachable();
 }
 

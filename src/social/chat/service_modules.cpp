@@ -34,7 +34,7 @@ namespace TesselChat::Modules::Analytics::Scripts {
 
 static bool IsChatConnected() { return ChatClient::ConnectionManager && ChatClient::ConnectionManager->IsConnected(); }
 
-// Sends analytics. Nobody waits for their result, so a lost connection isn't an error here.
+// Sends analytics. Nobody waits for their result, so a lost connection throws nothing here.
 static engine::Task<ResultModel> SendForResult(TypeMessage type, engine::JsonValue content) {
   try {
     if (auto reply = co_await ChatClient::SendRequest(type, std::move(content))) co_return reply->Content;
@@ -45,7 +45,7 @@ static engine::Task<ResultModel> SendForResult(TypeMessage type, engine::JsonVal
   lost.Status = Status::ERROR;
   co_return lost;
 }
-static engine::Task<ResultModel> LaterResult() { co_return ResultModel(); }
+static engine::Task<ResultModel> Postponed() { co_return ResultModel(); }
 
 void AnalyticsModule::OnAttached() {
   _connections += ChatClient::ConnectionManager->OnConnectionStateChanged.Add(this, [this](bool connected) {
@@ -64,7 +64,7 @@ engine::Task<ResultModel> AnalyticsModule::SendEvent(std::string name, engine::J
   if (!IsChatConnected()) {
     if (_pendingEvents.size() == MostPending) _pendingEvents.pop_front();
     _pendingEvents.push_back({std::move(name), std::move(args)});
-    return LaterResult();
+    return Postponed();
   }
   engine::JsonValue content = Content({{"eventName", name}});
   if (!args.IsNull()) content.Set("parameters", args);
@@ -76,7 +76,7 @@ engine::Task<ResultModel> AnalyticsModule::SetUserAttribute(std::string name, st
 }
 engine::Task<ResultModel> AnalyticsModule::SetUserAttributes(engine::JsonValue attributes) {
   for (const engine::JsonValue& attribute : attributes.Items()) _userAttributes.Set(attribute.Key, attribute);
-  return IsChatConnected() ? SendUserProfile() : LaterResult();
+  return IsChatConnected() ? SendUserProfile() : Postponed();
 }
 engine::Task<ResultModel> AnalyticsModule::SendUserProfile() {
   return SendForResult(TypeMessage::USER_PROFILE, Content({{"attributes", _userAttributes}}));

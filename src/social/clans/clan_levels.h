@@ -22,7 +22,7 @@ class MembersCountReward : public BaseClanLevelReward {  // room for more member
 
  private:
   int32_t m_AdditionalMembersCount = 1;         // in addition to the one that each level brings
-  Kelto::Utils::UniversalString m_Description;  // set if the level brings more than that
+  Kelto::Utils::UniversalString m_Description;  // replaces the usual text if the level also brings other things
 };
 class OnlyDescriptionClanLevelReward : public BaseClanLevelReward {
   CLASS(OnlyDescriptionClanLevelReward, BaseClanLevelReward)

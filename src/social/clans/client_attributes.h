@@ -13,7 +13,7 @@ class ClientAttributesController : public engine::Component, public Drav::IIniti
   void Initialize() override;
   bool IsInitialized() const override { return true; }
   void UpdateClientAttributes(bool needSendToServer);
-  static void SendAttributesToServer();  // waits for the login, and skips what the chat has already
+  static void SendAttributesToServer();  // does nothing before the login, or if the chat has them already
 };
 
 }  // namespace TesselChat::Attributes

@@ -120,7 +120,7 @@ int32_t BaseEvent::GetScoreOrDefaultByClanId(const std::string& clanId, int32_t 
   return clanId.empty() || entry == m_Data.Entries.end() ? defaultValue : entry->Score;
 }
 
-// ---- The server's word ----
+// ---- Requests to the server ----
 
 engine::Task<bool> TournamentManager::AddScore(std::string clanId, std::string eventId, int32_t score,
                                                std::string extId) {
@@ -147,7 +147,7 @@ engine::Task<TournamentManager::EventAnswer> TournamentManager::GetEventData() {
   co_return {};
 }
 
-// ---- The running one ----
+// ---- The running event ----
 
 int64_t TournamentManager::UnixNow() { return Drav::ServerClock::Timestamp(); }
 
@@ -166,8 +166,8 @@ engine::Task<void> TournamentManager::CountExperience(int32_t experience) {
   Triggers::InvokeAddClamExp(experience);
 }
 
-// Sends one request at a time, because the server recognises only a player's last request if it comes twice. Points
-// that he earns meanwhile go together into the next one.
+// Sends one request at a time. The client may have to repeat it, and the server recognises only a player's latest
+// request. Points that he earns meanwhile go together into the next one.
 engine::Task<void> TournamentManager::Report(std::string eventId, int32_t score) {
   m_Unsent[eventId] += score;
   if (std::exchange(m_IsSending, true)) co_return;

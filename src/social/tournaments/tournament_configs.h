@@ -52,7 +52,7 @@ class TournamentConfig : public engine::Asset {
  public:
   TournamentType Type() const { return _type; }
   int MaxPlayers() const { return std::clamp(_maxPlayers, 1, 1000); }    // rows in the panel
-  const Utils::AutoTimeInterval& Interval() const { return _interval; }  // a tournament ends at each of its points
+  const Utils::AutoTimeInterval& Interval() const { return _interval; }  // a tournament ends at each of its dates
   TournamentRewardsConfig* DefaultRewardsConfig() const { return _defaultRewardsConfig.get(); }
   std::string Name() const { return _name.ToString(); }
   const engine::ui::Picture& Icon() const { return _icon; }

@@ -200,17 +200,17 @@ void TournamentsController::UpdateScore(TournamentType type, int64_t value, Scor
   const int64_t score = tournament->score;
   if (mode == ScoreUpdateType::SetMax && value <= score) return;
   if (mode == ScoreUpdateType::Set && value == score) return;
-  const bool wasBehind = tournament->IsBehind();  // then the new points can't be sent at once, so they are saved
+  const bool wasBehind = tournament->IsBehind();
   tournament->SetScore(mode == ScoreUpdateType::Increase ? score + value : value);
   SetLeaderboardScore(tournament);
   _needSave = true;
-  if (wasBehind) SaveData();
+  if (wasBehind) SaveData();  // the new points may have to wait before they are sent
 }
 
 void TournamentsController::SetLeaderboardScore(const Tournament& tournament) {
   UpdatePlayerData();
-  // Sends one request at a time. Two might arrive in the wrong order, and the lower score would stay. The first one
-  // waits for the leaderboard's answer about earlier points, because it would overwrite them.
+  // Sends one request at a time. Two might arrive in the wrong order, and the lower score would stay. Before the first
+  // one, the client must have read the leaderboard's score, because the request replaces that.
   if (!tournament->isSending && tournament->IsSynchronized()) SendScore(tournament).Detach();
 }
 engine::Task<void> TournamentsController::SendScore(Tournament tournament) {

@@ -22,7 +22,7 @@ struct SavedTournament {  // The leaderboard keeps the player's score. The save 
   TournamentType type{};
   int64_t endTime = 0;      // Unix seconds
   int64_t unsentScore = 0;  // the player's whole score, until the leaderboard has confirmed it; then 0
-  int64_t newPoints = 0;    // points won before the game could read his earlier score, with which it merges them
+  int64_t newPoints = 0;    // points that wait until the client has read the leaderboard's score
 };
 struct TournamentsSaves {
   CLASS(TournamentsSaves, void)
@@ -42,7 +42,7 @@ struct ClientTournamentData : SavedTournament {  // a tournament while the game 
 
   bool isSending = false;
   bool IsSynchronized() const { return lastTimeSelfSynchronized > 0; }
-  bool IsBehind() const { return !IsSynchronized() || unsentScore > 0; }  // the leaderboard lacks some points
+  bool IsBehind() const { return !IsSynchronized() || unsentScore > 0; }  // the leaderboard may lack some points
   void SetScore(int64_t points);
   void MergeWith(int64_t leaderboardPoints);
   int Position() const { return selfLeaderboardEntry ? selfLeaderboardEntry->position : -1; }
@@ -116,7 +116,9 @@ class TournamentsController : public engine::Component, public Drav::IInitializa
   engine::Ref<ListTournamentRewardsConfigs> _rewardsConfigs;
   bool _inited = false, _needSave = false;
   std::vector<Tournament> _activeTournaments;
-  std::vector<Tournament> _ended;  // ended, or not running by the device's date; kept until the prize is settled
+  // Tournaments that don't run by the device's date, which may be wrong. Each is kept until the leaderboard has told
+  // the player's place.
+  std::vector<Tournament> _ended;
   std::vector<std::string> _paid;  // the leaderboards whose prizes were paid, so that a wrong date can't pay them twice
   std::vector<TournamentRewardOverrideEntry> _rewardsOverrides;
   std::string _selfPlayerID, _selfPlayerName;

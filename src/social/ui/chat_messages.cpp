@@ -81,7 +81,7 @@ void MessageItemController::ExcludeClanMember() {
   if (ClanManager* clans = ClanManager::Instance()) clans->ExcludeMember(_message.From);
 }
 
-// ---- The server's ----
+// ---- The server's notices ----
 
 void SystemMessageItemController::SetMessage(const ChatEntry& chatMessage) {
   auto* notice = dynamic_cast<const SystemMessage*>(chatMessage.Content.get());

@@ -171,11 +171,11 @@ void ChatController::OnUpdate() {
 
 void ChatController::OnLateUpdate() {
   // Looks for scrolling before the new layout, so that a new line doesn't count as scrolling by the player.
-  if (scrollRect->Offset().y != m_LeftAt) m_AtEnd = scrollRect->Offset().y >= scrollRect->Range().y - 2;
+  if (scrollRect->Offset().y != m_LastOffset) m_AtEnd = scrollRect->Offset().y >= scrollRect->Range().y - 2;
   scrollRect->Get<engine::ui::RectTransform>()->RebuildNow();
   if (m_AtEnd && scrollRect->Offset().y < scrollRect->Range().y - 2) scrollRect->ScrollTo(scrollRect->Range());
-  m_LeftAt = scrollRect->Offset().y;
-  scrollDownButton->SetActive(scrollRect->Range().y - m_LeftAt > float(scrollDownButtonOffset));
+  m_LastOffset = scrollRect->Offset().y;
+  scrollDownButton->SetActive(scrollRect->Range().y - m_LastOffset > float(scrollDownButtonOffset));
   noMessages->SetActive(!scrollRect->Content()->Object().FirstChild() && !noDialogSelected->ActiveSelf());
 }
 

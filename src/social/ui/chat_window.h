@@ -27,7 +27,7 @@ class ChatController : public TesselChat::UI::ChatView {
   CLASS(ChatController, ChatView)
  public:
   static constexpr engine::Key ChatFocusKey = KeyOf(Drav::Control::Chat);
-  static constexpr double SecondsToNotice = 2;  // a player who looks at his keys needs so long
+  static constexpr double SecondsToNotice = 2;  // until a typing player sees that the conversation has changed
 
   engine::ReplayEvent<bool> OnMinimized;
   engine::Event<> OnRequestClose;
@@ -81,7 +81,7 @@ class ChatController : public TesselChat::UI::ChatView {
   double m_InterruptedAt = -SecondsToNotice;
   bool m_IsMinimized = true;
   bool m_AtEnd = true;  // scrolls along with new lines until the player scrolls away
-  float m_LeftAt = 0;
+  float m_LastOffset = 0;
 };
 
 // A frame for a conversation that is always on the screen, small or large.

@@ -159,7 +159,7 @@ void ClanPanel::UpdateButtonClose() {
   m_TextButtonClose->Show((leadsBack ? m_StringBack : m_StringClose).ToString());
 }
 
-// ---- What it lends ----
+// ---- Shared panels ----
 
 bool ClanPanel::Lend(BasePanel& panel, const char* name, std::function<void()> onClose) {
   if (panel.IsOpen()) {
@@ -239,7 +239,7 @@ void ClanPanel::ReleaseModalPanels() {
   ReleaseClanLevelPanel();
 }
 
-// ---- The way to it ----
+// ---- The mark on the garage's button ----
 
 void MainMenuClanNotifications::Initialize() {
   m_GiftPanel = engine::world.FindFirst<GiftPanel>();

@@ -28,7 +28,7 @@ class BaseClanPanel : public Drav::UI::BaseCategoryPanel {  // a page
  protected:
   void OnSelected() override;
   void OnDeselected() override { ActionOnBack = nullptr; }
-  void OnDestroy() override {}  // the shared panels go with the window
+  void OnDestroy() override {}  // OnDeselected would close shared panels, which may be gone already
   engine::Ref<ClanPanel> m_ClanPanel;
 
  private:
