@@ -31,7 +31,7 @@ void Intake::Add(ConnectionId client, engine::CallId call, engine::Bytes content
   Client& sender = m_Clients.at(client);
   if (sender.IsDismissed) return;
   sender.WaitingBytes += sizeof(Call) + content.size();
-  if (sender.WaitingBytes > Limits::MaxWaiting) return Dismiss(client, "asks too much");
+  if (sender.WaitingBytes > Limits::MaxWaiting) return Dismiss(client, "has too many calls waiting");
   m_Queue.Add(sender.Address, client, {call, std::move(content)});
 }
 
@@ -61,9 +61,9 @@ void Intake::Handle(ConnectionId client, const Call& call) {
 bool Intake::Charge(ConnectionId client, size_t cost) {
   auto sender = m_Clients.find(client);
   if (sender == m_Clients.end() || sender->second.IsDismissed) return false;
-  const bool isLittle = sender->second.Sending.Take(double(cost), engine::loop.Time.Real);
-  if (!isLittle) Dismiss(client, "causes too much");
-  return isLittle;
+  const bool isAllowed = sender->second.Sending.Take(double(cost), engine::loop.Time.Real);
+  if (!isAllowed) Dismiss(client, "makes the server send too much");
+  return isAllowed;
 }
 
 void Intake::Dismiss(ConnectionId client, const char* why) {

@@ -29,7 +29,9 @@ Common::GameEvents::EventSystemSetup Limited(Common::GameEvents::EventSystemSetu
     isOdd |= setup.*reward > std::max(limits.*reward, usual.*reward);
     setup.*reward = std::min(setup.*reward, limits.*reward);
   }
-  if (isOdd) NetworkLogger::LogWarning("[RoomServerView] A room's events get the server's rewards and pause");
+  if (isOdd)
+    NetworkLogger::LogWarning(
+        "[RoomServerView] A client asks for richer or more frequent events than the game does, and gets less");
   return setup;
 }
 
