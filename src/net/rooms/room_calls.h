@@ -41,7 +41,7 @@ struct ServerResponse {
 
   bool IsOk = false;
   ResponseCode Code = ResponseCode::None;
-  int SecondsBarred = 0;  // of PlayerIsBarred: how long he still has to stay out
+  int SecondsBarred = 0;  // only with PlayerIsBarred: the time until the player may come back
 };
 
 }  // namespace Drav::Multiplayer::Client::Rooms

@@ -53,7 +53,7 @@ void Intake::Handle(ConnectionId client, const Call& call) {
   if (sender.IsDismissed) return;
   auto handler = m_Handlers.find(*call.Id);
   if (handler == m_Handlers.end()) throw std::runtime_error(fmt::format("nobody takes call {}", *call.Id));
-  Nox::Serialization::ReadBudget budget{.Memory = Limits::MaxPacket};
+  Nox::Serialization::ReadBudget budget{.Memory = Limits::MaxUnpacked};
   TransferReader transfer(call.Content, budget);
   handler->second(client, transfer);
 }

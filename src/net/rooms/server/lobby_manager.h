@@ -10,7 +10,7 @@ class LobbyMamager {
  public:
   explicit LobbyMamager(ServerManager& server);
 
-  // The commands and the call of clients.
+  // Clients ask for these.
   void CmdServerJoinOrCreateLobby(ConnectionId connection, const std::string& userId, const std::string& userName,
                                   const std::string& lobbyName, std::string_view chatUserId);
   void CmdServerLobbyUpdate(ConnectionId connection, const std::string& lobbyName);

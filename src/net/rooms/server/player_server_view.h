@@ -25,14 +25,14 @@ class PlayerServerView {
   PropertyContainer CustomProperties;  // without his names
   Lobbies::LobbyServerView& Lobby;
   Rooms::RoomServerView* Room = nullptr;
-  // While the others in his room lack his newest properties, his short calls wait here: one may bring another car,
-  // whose look is in these properties. No list: the others have them.
+  // While the others in his room still miss his newest properties, the server keeps his short remote calls here. One of
+  // them may announce another car, whose look is in these properties.
   std::optional<std::vector<EncodedCommand>> LateCalls;
   uint64_t KnownRoomList = 0;  // the number of the last one that he was sent
 
-  PlayerNames Claimed;      // what his game has said last
-  PlayerNames Proved;       // what the chat has said last; without an Id while it hasn't
-  bool IsAnswered = false;  // the chat has seen what he claims
+  PlayerNames Claimed;      // the names that his game sent last
+  PlayerNames Proved;       // his real names, from the chat; the Id is empty while they are unknown
+  bool IsAnswered = false;  // the chat has checked the claimed names
   const PlayerNames& Names() const { return Proved.Id.empty() ? Claimed : Proved; }
   std::string Name() const { return Names().Name; }
   PropertyContainer PublicProperties() const;  // with these names

@@ -42,7 +42,7 @@ std::string Shown(std::string_view name, size_t most) {
   return CleanSpeak::CleanSpeakFilter::HidesBadWord(line) ? "***" : line;
 }
 
-// The bytes that the others need to read a player's properties. None, and a line in the log, when they are too many.
+// Returns the memory that the others need to read a player's properties. If it is too much, returns none and logs it.
 std::optional<size_t> CostOfProperties(const PlayerServerView& player, const PropertyContainer& properties) {
   std::optional<size_t> cost;
   if (properties.Count() <= Limits::MaxKeys &&
@@ -133,7 +133,7 @@ void RoomMamager::CmdServerRoomJoin(ConnectionId connection, const std::string& 
   if (player->UserId == room->OwnerUserId) *cost += BinarySerializer::CostOf(room->CustomProperties, {}).value_or(0);
   const size_t relayed = 2 * *cost;  // the others hear of his leaving, too
   if (!ChargeRelay(*player, Limits::RelayCost + relayed)) return;
-  // The players of one address share an allowance, which those in the room may keep nearly empty. So he gets in while
+  // Others at his address may have used up nearly all of the allowance that they share with him. So he may enter if
   // anything is left of it.
   Common::Allowance& share = room->ShareOf(*player);
   if (share.Left(engine::loop.Time.Real) <= 0)
@@ -208,7 +208,7 @@ void RoomMamager::CmdServerRoomEventObjectInstantiate(PlayerServerView& sender, 
   EncodedCommand command = ServerNetworkPeer::CreareResponceRoomEventObjectInstantiate(object);
   room.BufferedCommand(sender, source.BufferedKey, command);
   room.AddRoomObject(std::move(object));
-  room.SendToAll(command);  // even when the address has used up its allowance: ObjectRelayCost keeps it rare
+  room.SendToAll(command);  // doesn't use the allowance of his address, as ObjectRelayCost already keeps objects rare
 }
 
 void RoomMamager::CmdServerRoomEventObjectDestroy(PlayerServerView& sender, int32_t viewId,
@@ -230,7 +230,7 @@ void RoomMamager::DestroyObject(PlayerServerView& owner, const RoomObjectServerI
 void RoomMamager::CmdServerRoomObjectStream(PlayerServerView& sender,
                                             const std::vector<SerializeViewData>& serializeViewBatches) {
   std::vector<SerializeViewData> own;
-  std::string fault;  // the first one: a command gets one line
+  std::string fault;  // only one is logged for each command
   for (const SerializeViewData& view : serializeViewBatches | std::views::reverse) {
     if (fault.empty()) fault = FaultOf(view, *sender.Room);
     if (!view.Data.empty() && OwnObject(sender, view.ViewId) &&
@@ -262,8 +262,8 @@ void RoomMamager::CmdServerRoomEventRPC(PlayerServerView& sender, const Nox::Ser
   sender.Room->Relay(sender, news, mustArrive);
 }
 
-// A change costs as much as the properties that the others are sent, also when it is refused. The sender gets them,
-// too, because another player may have changed them at the same time.
+// The sender always gets back all properties of the room, because another player may have changed them at the same
+// time. So he is charged for them even if the server refuses his change.
 void RoomMamager::CmdServerRoomEventPropertiesChanged(PlayerServerView& sender,
                                                       const PropertyContainer& roomProperties) {
   RoomServerView& room = *sender.Room;

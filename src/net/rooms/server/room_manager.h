@@ -64,7 +64,7 @@ class RoomMamager {
   void CleanNames(const PlayerServerView& owner, PropertyContainer& properties);
 
   ServerManager& m_Server;
-  Nox::Serialization::Bytes m_State;  // used again for each state that is unpacked to be checked
+  Nox::Serialization::Bytes m_State;  // for unpacking states to check them; keeps its memory
 };
 
 }  // namespace Rooms

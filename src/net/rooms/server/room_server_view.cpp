@@ -14,8 +14,8 @@ namespace {
 
 constexpr double AdmissionInterval = 0.1;  // seconds between two players who enter
 
-// Keeps the events that a room's maker asks for within the limits. The log tells only of requests that also exceed the
-// usual setup, as no unchanged game sends those.
+// Keeps the events that a room's maker asks for within the server's limits. Every game asks for the usual setup, even
+// if the limits are lower. So the log only warns of a request that exceeds both.
 Common::GameEvents::EventSystemSetup Limited(Common::GameEvents::EventSystemSetup setup,
                                              const Common::GameEvents::EventSystemSetup& limits,
                                              const Common::GameEvents::EventSystemSetup& usual) {
@@ -178,7 +178,8 @@ void RoomServerView::ProccesJoinQueue() {
 
 void RoomServerView::AddPlayer(PlayerServerView& player) {
   DropTakenExternalId(player);
-  for (auto key : Keys::TRANSFER_DATA_CAR) player.CustomProperties.RemoveProperty(key);  // it stood in another room
+  // His properties may still describe the car that he had in another room.
+  for (auto key : Keys::TRANSFER_DATA_CAR) player.CustomProperties.RemoveProperty(key);
   Players.push_back(&player);
   player.Room = this;
   if (player.UserId == OwnerUserId || Players.size() == 1) SetHost(player.UserId, &player);

@@ -66,9 +66,9 @@ class RoomServerView : public RoomInfo {
 
   void DropTakenExternalId(PlayerServerView& player) const;  // if another member has it
   void RemovePlayer(PlayerServerView& player);               // with his objects; the others are told
-  // The players of one address have one allowance for all that they send the others in this room, even when they take
-  // turns in its seats. When it is used up nobody is disconnected, as a neighbour may have done it. The others miss
-  // some of their movements and dents; they hear of everything else within a second.
+  // All players of one address share an allowance for what they send to the others in this room. It outlasts their
+  // visits, so taking turns gains them nothing. When it is used up, the server disconnects nobody, because some of them
+  // may be innocent. The others miss some movements and dents of their cars, and get the rest within a second.
   Common::Allowance& ShareOf(const PlayerServerView& sender);
   // False: too little of that allowance is left. With mustArrive the command goes out all the same.
   bool Relay(const PlayerServerView& sender, const EncodedCommand& command, bool mustArrive = false);

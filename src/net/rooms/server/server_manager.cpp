@@ -42,7 +42,7 @@ void ServerManager::Send() {
   m_SkippedSend = !m_SkippedSend && Network.ConnectionCount() > Crowd;
   if (m_SkippedSend) return;
   ServerNetworkPeer.SendOutgoingCommands();
-  // A player who has just left a room drops a list of rooms that comes before the answer to his leaving.
+  // A client that is leaving a room ignores lists of rooms until it has the server's answer. So the answers go first.
   if (ServerNetworkPeer.QueuedCommands() == 0) LobbyController.SendRoomLists();
   Network.Flush();
 }
@@ -58,7 +58,7 @@ void ServerManager::Answer(ConnectionId asker, RoomCall call, const TransferBuil
   if (Intake.Charge(asker, content.size())) Network.Send(asker, PacketOf(call, content));
 }
 
-// Compressing a packet that fits into two segments of the line costs more than sending it. The socket threads compress
+// Compressing a packet that fits into two TCP segments costs more than sending it. The socket threads compress
 // longer ones.
 engine::Packet ServerManager::PacketOf(RoomCall call, std::span<const uint8_t> transfer) {
   constexpr size_t small = 2 * 1400;

@@ -46,7 +46,7 @@ class ServerManager {
   void Answer(ConnectionId asker, EncodedCommand command);
   void Answer(ConnectionId asker, RoomCall call, const TransferBuilder& transfer);
 
-  static engine::Packet PacketOf(RoomCall call, std::span<const uint8_t> transfer);  // one that isn't compressed yet
+  static engine::Packet PacketOf(RoomCall call, std::span<const uint8_t> transfer);  // of an uncompressed transfer
 
  private:
   static constexpr size_t Crowd = 600;

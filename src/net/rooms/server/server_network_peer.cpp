@@ -14,7 +14,7 @@ void ServerNetworkPeer::ReceiveIncomingCommands(ConnectionId connection, Transfe
   auto execute = [&](CommandMessage message) {
     ExecuteCommand(connection, m_CommandPool.Get(std::move(message), m_Server.Network.Tick()));
   };
-  // All others wait until the batch is done, so it mustn't be longer than those of the game.
+  // All other clients wait while the server runs a batch. So it refuses a longer one than the game sends.
   CommandTransfer::ReceiveIncomingCommands(batch, execute, CommandTransfer::MaxCommandsToServer);
 }
 
@@ -43,7 +43,7 @@ void ServerNetworkPeer::SendOutgoingCommands() {
     if (list.size() == Common::CommandTransfer::MaxCommandsToClient) send(next.Connection, list);
     m_OutgoingCommandQueue.pop_front();
   }
-  // The list of a client who gets something each time keeps its memory.
+  // Drops the list of a client that gets nothing now. The others keep their memory for the next frame.
   std::erase_if(m_OutgoingCommandListForSend, [&](auto& client) { return client.second.empty(); });
   for (auto& [connection, list] : m_OutgoingCommandListForSend) send(connection, list);
 }

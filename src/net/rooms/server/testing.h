@@ -39,16 +39,13 @@ class BareClient {
     });
     for (RoomCall answer : {RoomCall::TargetLeaveLobbyResult, RoomCall::TargetDisconnectPlayer,
                             RoomCall::TargetGetPlayersResult, RoomCall::TargetGetPropertiesRoomResult})
-      Net.On(engine::CallId(answer), [this](std::span<const uint8_t> transfer) {
-        ReceivedBytes += transfer.size();
-        ++Answers;
-      });
+      Net.On(engine::CallId(answer), [this](std::span<const uint8_t> transfer) { ReceivedBytes += transfer.size(); });
   }
 
   engine::NetworkClient Net;
   std::string ChatId, Lobby, Room = "room";
   std::function<void(CommandMessage)> OnCommand;
-  size_t ReceivedBytes = 0, Answers = 0;  // the latter: to calls beside the commands
+  size_t ReceivedBytes = 0;
 
   bool IsConnected() const { return Net.CurrentState() == engine::NetworkClient::State::Connected; }
   bool IsClosed() const { return Net.CurrentState() == engine::NetworkClient::State::Closed; }
