@@ -184,7 +184,8 @@ void CmdRoomEventReward(Networker& networker, const NetworkCommand& command) {
   networker.ClientGameEvents.OnRewardReceived();
 }
 
-void GetDataCmd(Networker&, const NetworkCommand& command) {  // the game asks the service instead
+// This only logs the answer, because the game asks the service server instead.
+void GetDataCmd(Networker&, const NetworkCommand& command) {
   NetworkLogger::Log(fmt::format("[GetDataCmd] UniqueEventId: {}, EndAt: {}",
                                  command.GetFlagValue<string>(PayloadFlag::Id),
                                  command.GetFlagValue<int64_t>(PayloadFlag::Time)));

@@ -29,7 +29,8 @@ void ClientNetworkPeer::ReceiveIncomingCommands(std::span<const uint8_t> batch) 
     const bool isReward = command.OpCode == OpCode::RoomReceiveReward_GE;
     if (command.ExecuteImmediately() || ClientManager::IsRequest(command.OpCode) || (roomWaits && isReward))
       return ExecuteCommand(command);
-    if (roomWaits && IsOfLevel(command)) return command.Release();  // a visit to the workshop may last an hour
+    // These would pile up while the player is in the workshop, perhaps for an hour.
+    if (roomWaits && IsOfLevel(command)) return command.Release();
     // Commands are executed in physics steps, of which a paused game has none.
     const bool isPaused = engine::loop.Time.Scale == 0;
     if (roomWaits || (isPaused && command.OpCode == OpCode::RoomEventObjectStream)) DropOlderState(command);
@@ -59,8 +60,8 @@ static std::string SubjectOf(const NetworkCommand& command) {
   }
 }
 
-// While the queue stands still, only the newest state of each subject is kept. But the player's own properties come in
-// parts, which are all needed. The search begins at the end, because the last state came not long ago.
+// While commands wait to be executed, only the newest state of each subject is kept. But the player's own properties
+// come in parts, which are all needed. The search begins at the end, because the last state came not long ago.
 void ClientNetworkPeer::DropOlderState(const NetworkCommand& newest) {
   const std::string subject = SubjectOf(newest);
   const bool isOwn = m_Networker.Client && subject == m_Networker.Client->LocalPlayer->UserId;
@@ -240,10 +241,11 @@ bool ClientNetworkPeer::CmdRoomGetBufferedCommands(const std::string& userId) {
   if (!QueueInRoom("CmdRoomGetBufferedCommands", OpCode::RoomGetBufferedCommands,
                    {{PayloadFlag::UserId, userId, "userId"}}))
     return false;
-  std::erase_if(CommandQueueToExecute, [](NetworkCommand* command) {  // of the level before
-    const bool isOver = IsOfLevel(*command);
-    if (isOver) command->Release();
-    return isOver;
+  // The waiting news about objects belongs to the former level.
+  std::erase_if(CommandQueueToExecute, [](NetworkCommand* command) {
+    const bool isOld = IsOfLevel(*command);
+    if (isOld) command->Release();
+    return isOld;
   });
   return true;
 }

@@ -15,11 +15,11 @@ class ClientNetworkPeer {
  public:
   static constexpr int MaxDatagrams = 10;  // batches in a frame
 
-  // Bursts of commands a second, and states of an object a second.
-  static int SendRate() { return PerThousand(sendFrequency); }
-  static void SetSendRate(int rate) { sendFrequency = PerThousand(rate); }
-  static int SerializationRate() { return PerThousand(serializationFrequency); }
-  static void SetSerializationRate(int rate) { serializationFrequency = PerThousand(rate); }
+  // How many times a second the client sends its commands, and the state of its objects.
+  static int SendRate() { return Invert(sendFrequency); }
+  static void SetSendRate(int rate) { sendFrequency = Invert(rate); }
+  static int SerializationRate() { return Invert(serializationFrequency); }
+  static void SetSerializationRate(int rate) { serializationFrequency = Invert(rate); }
   // At or below this scale of time, received commands run late in the frame instead of in the physics steps.
   static inline float MinimalTimeScaleToDispatchInFixedUpdate = -1;
 
@@ -58,10 +58,11 @@ class ClientNetworkPeer {
   bool CmdClanTournamentGetData();
 
  private:
-  static int PerThousand(int value) { return value == 0 ? 0 : 1000 / value; }  // from a rate to milliseconds, or back
-  static double UpdateInterval() { return sendFrequency / 1000.0; }            // seconds
+  // Turns times a second into the milliseconds between them, and back.
+  static int Invert(int value) { return value == 0 ? 0 : 1000 / value; }
+  static double UpdateInterval() { return sendFrequency / 1000.0; }  // seconds
   // A little early, since a frame hardly ever ends at the very moment.
-  static double UpdateIntervalOnSerialize() { return (PerThousand(SerializationRate()) - 8) / 1000.0; }
+  static double UpdateIntervalOnSerialize() { return (Invert(SerializationRate()) - 8) / 1000.0; }
   static inline int sendFrequency = 30, serializationFrequency = 80;  // milliseconds
 
   struct Entry {

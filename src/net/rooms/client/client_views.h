@@ -9,7 +9,7 @@ namespace Players {
 class PlayerClientView {
  public:
   explicit PlayerClientView(const PropertyContainer& container);
-  // The local player. Without an external id the user id serves.
+  // The local player. If he has no external id, he gets his user id as one.
   PlayerClientView(const std::string& name, const std::string& userId, const std::string& extId);
   PlayerClientView(const PlayerClientView&) = delete;
 

@@ -1,5 +1,5 @@
 #pragma once
-// The version that keeps clients of different kinds in lobbies of their own.
+// The version that a client adds to the name of its lobby, so that only clients of the same version meet.
 #include "engine/scene/content.h"
 
 namespace Drav::Multiplayer::Client::Configs {

@@ -22,7 +22,7 @@ class Networker : public engine::Living {
   void Receive();
   void Dispatch() { ClientNetworkPeer.DispatchIncomingCommands(); }
   void Send();
-  void SendNow();  // all waiting commands, even while the queue stands still
+  void SendNow();  // all waiting commands, even while IsQueueRunning is false
 
   engine::Task<ServerResponse> ConnectClientWitthOptionsAsync(Common::ConnectionOptions options);
   void Disconect(DisconnectCause cause);
@@ -30,7 +30,7 @@ class Networker : public engine::Living {
   bool AppQuits = false;  // then nobody is told of the disconnection
   uint32_t ServerTick() const { return m_Network ? m_Network->Tick() : 0; }
 
-  // Requests. A bool says whether the request was sent, or with a Task, also whether it was answered.
+  // Requests to the server. A bool is true if the request was sent, and a Task<bool> if it was also answered.
   engine::Task<bool> LobbyJoinOrCreateAsync(std::string lobbyName);
   bool RequestCurrentLobbyUpdateRoomsData();
   engine::Task<ServerResponse> LeaveLobbyAsync();
@@ -96,7 +96,7 @@ class Networker : public engine::Living {
   std::shared_ptr<engine::NetworkClient> m_Network;
   std::vector<std::shared_ptr<void>> m_Retired;  // kept until the next frame, as one of them may have called Disconect
   std::vector<std::shared_ptr<Question>> m_Questions;
-  int m_Connection = 0;  // counts attempts and ends, so that waits know whether theirs still lasts
+  int m_Connection = 0;  // grows when a connection begins or ends, so that a task notices when its own has ended
 };
 
 }  // namespace Drav::Multiplayer::Bootstrap

@@ -1,7 +1,7 @@
 #pragma once
-// Keeps the properties of the local player, of the other players and of the room in step with the server, from the
-// entry into a room until they are destroyed. Changes made here are sent; what the server sends is merged quietly, so
-// that nothing goes in circles. Of the room's properties, the server accepts only the players' scores.
+// These classes keep the properties of the room and of its players the same on the client and on the server. They send
+// what changes here. What the server sends is merged without an event, or they would send it back. Of the room's
+// properties, the server accepts only the players' scores.
 #include "net/rooms/client/networker.h"
 
 namespace Drav::Multiplayer::Client {
@@ -25,7 +25,7 @@ class LocalRoomSync {
 
   Networker& m_Networker;
   std::shared_ptr<RoomClientView> m_Room;
-  Hashtables::PropertyMap m_OfServer;  // as it told them last
+  Hashtables::PropertyMap m_OfServer;  // the room's properties as the server sent them last
   engine::Connections m_Connections;
 };
 

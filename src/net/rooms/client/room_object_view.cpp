@@ -50,7 +50,7 @@ void RoomObjectView::SerializeView(Common::NetworkStream& stream) {
 void RoomObjectView::DeserializeView(Common::NetworkStream& stream) {
   if (ObservedComponents.empty()) return;
   auto note = [this](std::string_view what) {
-    if (!std::exchange(m_IsOddNoted, true))
+    if (!std::exchange(m_HasWarned, true))
       NetworkLogger::LogWarning("[DeserializeView] '{}' of {} comes from another version of the game: {}",
                                 Object().Name, m_Owner ? m_Owner->Name : "", what);
   };

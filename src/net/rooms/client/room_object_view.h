@@ -59,7 +59,7 @@ class RoomObjectView : public engine::Component {
   bool Exchange(Common::NetworkStream& stream, size_t count);  // writes or reads the first `count` components
 
   int32_t m_ViewId = 0;
-  bool m_IsMine = false, m_IsOddNoted = false;
+  bool m_IsMine = false, m_HasWarned = false;
   PlayerPointer m_Owner;
   ObjectSourceData m_Source;
   Client::Rooms::RoomMamager* m_RoomMamager = nullptr;

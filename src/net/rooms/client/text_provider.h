@@ -1,5 +1,5 @@
 #pragma once
-// The texts of the server's notifications, in the language of the first one.
+// The texts of the server's notifications. They stay in the language that the game had when it showed the first one.
 #include <string>
 #include <vector>
 
