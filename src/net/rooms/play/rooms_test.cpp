@@ -56,6 +56,12 @@ TestCar* CopyOf(const TestCar& car, const Player& at) {
   RoomObjectView* view = at.Net.RoomController.TryGetRoomObjectViewByViewId(car.View().ViewId());
   return view ? view->Get<TestCar>() : nullptr;
 }
+void Kick(Playground& play, Player& by, const Player& whom) {
+  TestCar* car = Spawn(play, by);  // a remote call needs an object of its caller
+  REQUIRE(car);
+  car->View().RPC("RpcKick", RPCTarget::Others, {whom.UserId()});
+  play.Step(0.2);
+}
 struct RoomPlay : Playground {
   RoomPlay() {
     if (!engine::content.Has("test/car"))
@@ -358,18 +364,12 @@ TEST_CASE("all players see the same host while others come and go, and only the 
   guest.Net.SendRoomProperies(PropertyContainer({{"host", guest.UserId()}}));
   CHECK(host() == maker.UserId());
 
-  auto kick = [&](Player& by, const Player& whom) {
-    TestCar* hand = Spawn(play, by);
-    REQUIRE(hand);
-    hand->View().RPC("RpcKick", RPCTarget::Others, {whom.UserId()});
-    play.Step(0.2);
-  };
-  kick(guest, late);
+  Kick(play, guest, late);
   CHECK(late.InRoom());
   guest.Net.Client->IsQueueRunning = false;  // he is in the workshop
   int removals = 0;
   guest.Net.ClientEvents.OnRemovedFromRoom.Add([&] { ++removals; });
-  kick(maker, guest);
+  Kick(play, maker, guest);
   CHECK(removals == 1);
   CHECK(maker.Others() == 2);
   const auto refusal = play.Result(guest.Net.JoinRoomAsync("room"));
@@ -391,21 +391,16 @@ TEST_CASE("the host who stands in for a room's maker can remove players, but not
   RoomPlay play;
   Player &maker = play.AddInRoom("maker"), &heir = play.AddInRoom("heir");
   Player &pest = play.AddInRoom("pest"), &rude = play.AddInRoom("rude");
-  auto removes = [&](Player& by, const Player& whom) {
-    TestCar* hand = Spawn(play, by);
-    REQUIRE(hand);
-    hand->View().RPC("RpcKick", RPCTarget::Others, {whom.UserId()});
-    play.Step(0.2);
-    return !whom.InRoom();
-  };
   play.Result(maker.Net.LeaveRoomAsync());
   for (Player* player : {&pest, &rude}) {
-    CHECK(removes(heir, *player));
+    Kick(play, heir, *player);
+    CHECK(!player->InRoom());
     CHECK(play.Result(player->Net.JoinRoomAsync("room")).Code == ResponseCode::PlayerIsBarred);
   }
-  removes(heir, maker);
+  Kick(play, heir, maker);
   REQUIRE(play.Enter(maker, "room"));
-  CHECK(removes(maker, heir));
+  Kick(play, maker, heir);
+  CHECK(!heir.InRoom());
 }
 
 TEST_CASE("a player stays in his room until another room lets him in, also while he is in the workshop") {
