@@ -217,7 +217,7 @@ TEST_CASE("today's games play in rooms of an earlier version") {
   play.Score(ben, 700);
   CHECK(play.Reads(anna, "nick-ben 700, nick-anna 500, "));
 
-  CHECK_FALSE(play.Enter(anna, "next"));  // there one had to leave first
+  CHECK_FALSE(play.Enter(anna, "next"));  // in that version she has to leave her room first
   CHECK(ben.Others() == 1);
   REQUIRE(play.Result(anna.Net.LeaveRoomAsync()));
   CHECK(play.StepUntil([&] { return ben.Others() == 0 && ben.Net.RoomController.RoomObjectViews().empty(); }));
@@ -231,7 +231,7 @@ struct EarlierGamePlay : VersionPlay {
     if (!StepUntil([this] { return Old.IsConnected(); })) throw std::runtime_error("No connection");
   }
   Testing::BareClient Old{Network.Connect(), "old"};
-  CommandMessage Hear(OpCode opCode) {  // the last one since it was asked for such
+  CommandMessage Hear(OpCode opCode) {  // waits for such a command and takes the latest
     const bool isHeard = StepUntil([&] { return m_Heard.contains(opCode); });
     return isHeard ? m_Heard.extract(opCode).mapped() : CommandMessage();
   }

@@ -71,7 +71,7 @@ TEST_CASE("a client that makes the server send too much is disconnected, and doe
     CAPTURE(std::string(flood.Kind));
     HostilePlay play;
     Player& anna = play.AddInRoom("anna");
-    anna.Net.Client->IsQueueRunning = false;  // she has no templates for his objects, and would say so
+    anna.Net.Client->IsQueueRunning = false;  // the test has no template for his cars, so she would log errors
     play.Log.Lines.clear();
     BareClient& he = play.AddMember({{{"long", std::string(10000, 'x')}}});
     PropertyContainer heavy = ManyKeys(60);
@@ -146,7 +146,7 @@ TEST_CASE("a player who leaves and comes back all the time costs the others no m
   play.Network.From = "10.0.0.2";
   BareClient& anna = play.AddMember();
   double since = engine::loop.Time.Real;
-  auto checkHerLine = [&] {  // bears what one address may send
+  auto checkReceived = [&] {  // anna gets no more than one address may send
     const double seconds = engine::loop.Time.Real - std::exchange(since, engine::loop.Time.Real);
     CHECK(double(std::exchange(anna.ReceivedBytes, 0)) < double(Server::Limits::KB) * (768 + 128 * seconds));
   };
@@ -157,7 +157,7 @@ TEST_CASE("a player who leaves and comes back all the time costs the others no m
     maker.Send(maker.InRoom(OpCode::RoomLeave).Build());
     play.Run(0.05);
   }
-  checkHerLine();
+  checkReceived();
 
   auto visit = [&](int changes) {  // false: he was disconnected
     BareClient& he = play.AddMember();
@@ -172,29 +172,29 @@ TEST_CASE("a player who leaves and comes back all the time costs the others no m
   };
   play.Network.From = "10.0.0.3";
   for (int login = 0; login < 10; ++login) visit(60);
-  checkHerLine();
-  for (int i = 0; i < 4; ++i)  // his sister, whose line breaks
-    play.AddInRoom("sister").Net.Disconect(DisconnectCause::UnknownClientError);
+  checkReceived();
+  // Another player at his address can still enter, each time after her connection broke.
+  for (int i = 0; i < 4; ++i) play.AddInRoom("sister").Net.Disconect(DisconnectCause::UnknownClientError);
 
   play.Network.From = engine::Seats::ProxyAddress;
   for (int player = 0; player < 3; ++player) CHECK(visit(20));
 }
 
-TEST_CASE("players of one address who flood a room in turns get nobody disconnected, and hide no honest neighbour") {
+TEST_CASE("players of one address flood a room in turns: all others stay connected, and honest ones are still seen") {
   HostilePlay play;
   play.Network.From = "10.0.0.1";
   BareClient& anna = play.AddStranger();
   anna.Send(Batch({anna.JoinLobby(), anna.Create(UsualRoom("room")), anna.Join()}));
   play.Network.From = "10.0.0.2";
   BareClient& honest = play.AddMember();
-  int look = 0, seen = 0;  // of his car, and what anna sees of it
+  int look = 0, seen = 0;  // the look of the honest player's car, and the one that anna knows
   anna.OnCommand = [&](const CommandMessage& news) {
     if (news.OpCode != OpCode::RoomEventUserPropertiesChanged) return;
     const auto& properties = news.GetFlagValue<PropertyContainer>(PayloadFlag::UserProperties);
     seen = std::max(seen, properties.GetPropertyOr<int32_t>("look"));
   };
 
-  constexpr double speed = 250 * Server::Limits::KB;  // of her line, in a second
+  constexpr double speed = 250 * Server::Limits::KB;  // the bytes that her connection carries in a second
   double received = 0, unread = 0, mostUnread = 0;
   auto run = [&](int frames) {
     for (; frames > 0; --frames) {
@@ -213,9 +213,9 @@ TEST_CASE("players of one address who flood a room in turns get nobody disconnec
     he.Send(Batch({he.InRoom(OpCode::RoomEventUserPropertiesChanged, PayloadFlag::UserProperties, properties)}, false));
   };
 
-  constexpr size_t seats = 4, lines = 50;
+  constexpr size_t seats = 4, players = 50;
   std::vector<BareClient*> neighbours;
-  for (size_t i = 0; i < lines; ++i) {
+  for (size_t i = 0; i < players; ++i) {
     neighbours.push_back(&play.AddStranger());
     neighbours[i]->Send(neighbours[i]->JoinLobby());
     if (i < seats) neighbours[i]->Send(neighbours[i]->Join());
@@ -225,21 +225,21 @@ TEST_CASE("players of one address who flood a room in turns get nobody disconnec
     for (size_t seat = 0; seat < seats; ++seat) change(*neighbours[seat], 0);
   CHECK(mostUnread < double(engine::ListenOptions().MaxBacklog));
 
-  received = 0;  // from here on nothing is left of what they may send at once
+  received = 0;  // by now they have used up what they may send at once
   const double start = engine::loop.Time.Real;
-  for (size_t turn = 0; turn < 3 * lines; ++turn) {
-    BareClient& next = *neighbours[(turn + seats) % lines];
-    neighbours[turn % lines]->Send(next.InRoom(OpCode::RoomLeave).Build());
+  for (size_t turn = 0; turn < 3 * players; ++turn) {
+    BareClient& next = *neighbours[(turn + seats) % players];
+    neighbours[turn % players]->Send(next.InRoom(OpCode::RoomLeave).Build());
     next.Send(next.Join());
     if (turn % 15 == 0) {
       CHECK(seen == look);
       change(honest, ++look);
     }
     for (int i = 0; i < 6; ++i, run(1))
-      for (size_t seat = 0; seat < seats; ++seat) change(*neighbours[(turn + 1 + seat) % lines], 0);
+      for (size_t seat = 0; seat < seats; ++seat) change(*neighbours[(turn + 1 + seat) % players], 0);
   }
   CHECK(mostUnread < double(engine::ListenOptions().MaxBacklog));
-  CHECK(received < 1.1 * 128 * Server::Limits::KB * (engine::loop.Time.Real - start));  // also by what comes late
+  CHECK(received < 1.1 * 128 * Server::Limits::KB * (engine::loop.Time.Real - start));  // delayed commands count, too
   CHECK(honest.IsConnected());
 }
 
@@ -248,7 +248,7 @@ TEST_CASE("a player can enter and show his new car although others at his addres
   play.Network.From = "10.0.0.1";
   BareClient& anna = play.AddStranger();
   anna.Send(Batch({anna.JoinLobby(), anna.Create(UsualRoom("room")), anna.Join()}));
-  std::vector<int32_t> looks;  // that she knows when she hears of another car
+  std::vector<int32_t> looks;  // for each call that announces a car, the look that she knows then
   int32_t known = 0;
   anna.OnCommand = [&](const CommandMessage& news) {
     if (news.OpCode == OpCode::RoomEventRPC) looks.push_back(known);
@@ -258,7 +258,7 @@ TEST_CASE("a player can enter and show his new car although others at his addres
   play.Network.From = "10.0.0.2";
   play.AddMember();
   Server::RoomServerView& room = *play.ServerRoom();
-  auto leave = [&](double bytes) {  // of their share
+  auto setAllowance = [&](double bytes) {  // of his address
     Common::Allowance& share = room.ShareOf(*room.Players.back());
     share.Owe(share.Left(engine::loop.Time.Real) - bytes, engine::loop.Time.Real);
   };
@@ -266,7 +266,7 @@ TEST_CASE("a player can enter and show his new car although others at his addres
   BareClient& he = play.AddStranger();
   he.Send(he.JoinLobby());
   play.Run(0.1);
-  leave(1);
+  setAllowance(1);
   he.Send(he.Join({{{"long", std::string(5000, 'x')}}}));
   play.Run(0.2);
   CHECK(room.Players.size() == 3);
@@ -277,7 +277,7 @@ TEST_CASE("a player can enter and show his new car although others at his addres
   exchange.RpcParameters = {std::string(32, 'x'), engine::Vec3(1.5f), engine::Quat()};
   const Bytes call = BinarySerializer::Serialize(Value(exchange), true);
   for (int32_t look = 1; look <= 2; ++look) {
-    leave(-1000000);
+    setAllowance(-1000000);
     const PropertyContainer properties({{"p3", Common::RoomUserId(he.ChatId)}, {"look", look}});
     he.Send(Batch({he.InRoom(OpCode::RoomEventUserPropertiesChanged, PayloadFlag::UserProperties, properties),
                    he.InRoom(OpCode::RoomEventRPC, PayloadFlag::RoomRpcData, call)}));

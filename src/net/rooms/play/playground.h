@@ -1,6 +1,5 @@
 #pragma once
-// For tests: a game server and its clients in one process, over a network that is a piece of memory, in a time that
-// only runs when it is stepped.
+// For tests: a game server and its clients in one process, without sockets. Time only passes when the test steps it.
 #include "engine/net/loopback.h"
 #include "net/rooms/client/property_sync.h"
 #include "net/rooms/server/server_manager.h"

@@ -157,11 +157,12 @@ TEST_CASE("a property that a player removes is gone for the others, and no prope
   play.Step(0.2);
   CHECK(!seen.ContainsProperty("vi"));
 
-  // Two players who wait to enter at the same time can't get the same external id either.
+  // Two players who wait to enter at the same time can't get the same external id either. The first of these three
+  // doesn't wait.
   Player* waiting[3];
   for (int i = 0; i < 3; ++i) waiting[i] = &play.AddInLobby(fmt::format("p{}", i));
   for (Player* player : waiting) {
-    if (player != waiting[0]) player->Net.Client->LocalPlayer->SetExtId("the administrator's");  // he gets in at once
+    if (player != waiting[0]) player->Net.Client->LocalPlayer->SetExtId("the administrator's");
     player->Net.JoinRoomAsync("room").Detach();
   }
   play.Step(1);
@@ -243,7 +244,7 @@ TEST_CASE("the server keeps a room's scores: each player's own, under his name, 
   CHECK(std::ssize(full) == tables[0].maxEntries);
   CHECK(std::ranges::count(full, anna.UserId(), &LeaderboardEntry::UserId) == 1);
   CHECK(std::ranges::count(full, 100, &LeaderboardEntry::Score) == 0);
-  // Nobody has said who most of the guests were.
+  // The chat hasn't confirmed the guests' names, so the table doesn't show them.
   for (const LeaderboardEntry& row : full)
     CHECK(row.Username == (row.UserId == anna.UserId() ? "nick-anna" : "Player " + row.UserId.substr(0, 4)));
 }
@@ -311,7 +312,7 @@ TEST_CASE("objects: late joiners, state, remote calls, and what others may not d
   int errors = play.Log.Count(engine::LogLevel::Error);
   car->View().RPC("Hit", RPCTarget::All, {1});
   car->View().RPC("OnDestroy", RPCTarget::All);
-  car->View().RPC("Honk", RPCTarget::All);  // for a part that has yet to come is no fault
+  car->View().RPC("Honk", RPCTarget::All);  // no error, because the car's horn may still come
   CHECK(play.Log.Count(engine::LogLevel::Error) == errors + 2);
 
   // Ben calls on Anna's car, moves it, destroys it, claims to be her, and wants an object of a template for other
@@ -445,7 +446,7 @@ TEST_CASE("names of rooms and players are one short line each, and hide no bad w
     CHECK(play.ServerRoom(options.id)->Name == shown);
   }
   Player& carl = play.AddInLobby("carl");
-  for (const string& id : {string("global"), string(33, 'x')}) {  // those of the chat's own rooms
+  for (const string& id : {string("global"), string(33, 'x')}) {  // the chat has such ids for its other rooms
     options.id = id;
     play.Result(carl.Net.CreateRoomAsync(options));
     CHECK(!play.ServerRoom(id));
@@ -509,7 +510,7 @@ TEST_CASE("a player whom the operator bans, by id or by address, is disconnected
 
 TEST_CASE("every request ends, whatever happens to the connection") {
   RoomPlay play;
-  // No server, no way there.
+  // The server refuses the connection, or the client finds no server.
   Player& lost = play.Add("lost");
   play.Network.Refuses = true;
   CHECK(!play.Result(lost.Net.ConnectClientWitthOptionsAsync(lost.Options())).IsOk);
@@ -518,7 +519,7 @@ TEST_CASE("every request ends, whatever happens to the connection") {
   CHECK(!lost.Net.Client);
   play.Network.Refuses = false;
 
-  // The line breaks, or the server falls silent, while each request waits.
+  // The connection breaks, or the server falls silent, while each request waits.
   enum { Connect, Lobby, List, Create, Join, Leave, Players, Properties, Object, LeaveLobby, Count };
   for (bool silent : {false, true})
     for (int request = Connect; request < Count; ++request) {
@@ -577,7 +578,7 @@ TEST_CASE("every request ends, whatever happens to the connection") {
   CHECK(play.ServerRooms() == 0);
 }
 
-TEST_CASE("queues keep their limits and stand still when told") {
+TEST_CASE("commands leave in small batches, and wait while the game is paused or has no level") {
   RoomPlay play;
   Player &anna = play.AddInRoom("anna"), &ben = play.AddInRoom("ben");
   TestCar* car = Spawn(play, anna);
@@ -744,7 +745,7 @@ TEST_CASE("one player can't fill the server's memory or disturb the others") {
   CHECK(anna.InRoom());
   CHECK(anna.Others() == 0);
 
-  // Rooms and lobbies that nobody can enter any more go.
+  // The server removes empty rooms, and empty lobbies when there are many.
   Player& carl = play.AddInLobby("carl");
   play.Result(carl.Net.CreateRoomAsync(Playground::Room("empty")));
   CHECK(play.ServerRoom("empty"));
