@@ -42,7 +42,7 @@ HttpReply ChatServer::Serve(const engine::HttpHead& head, const std::string& bod
   const bool setsGangAttribute = IsRouteOfGameServer(head.Path, "/clan/attribute");
   const bool tellsOfRooms = IsRouteOfGameServer(head.Path, "/rooms");
   if ((asksForGangs || setsGangAttribute || tellsOfRooms) && !IsGameServer(head)) {
-    engine::LogWarning("chat: refused, as it isn't the game server: {} from {}", head.Path, head.Remote);
+    engine::LogWarning("chat: refused {} from {}, as only the game server may use it", head.Path, head.Remote);
     return HttpRefusal(403, "Only for the game server");
   }
   if (head.Method == "GET") {
@@ -114,7 +114,7 @@ HttpReply ChatServer::SaveScore(const engine::HttpHead& head, const JsonValue& s
   if (!engine::FromJson(entry, score, engine::PlainFormat) || !Leaderboards::IsValid(entry))
     return HttpRefusal(400, "Invalid request data");
   if (!Leaderboards::MayRun(entry.leaderboardName, Drav::ServerClock::Timestamp()))
-    return HttpRefusal(400, "No tournament of now");
+    return HttpRefusal(400, "No current tournament has this leaderboard");
   const std::optional<LeaderboardEntry> before = m_Leaderboards->Of(entry.leaderboardName, entry.userId);
   std::string ownName;
   int64_t today = 0;
@@ -199,7 +199,7 @@ engine::Task<void> ChatServer::PassOnKick(Drav::KickRequest kick) {
   co_await engine::NextFrame();
   const engine::HttpAnswer answer = co_await told;
   if (answer.Result != engine::HttpResult::Success)
-    engine::LogError("chat: the game server doesn't take a host's request: {}", answer.Error);
+    engine::LogError("chat: the game server didn't take a host's request to remove a player: {}", answer.Error);
   std::lock_guard lock(m_Mutex);
   m_BeingKicked.erase(kick.Whom);
 }
