@@ -74,8 +74,8 @@ void Archive::Run() {
   }
 }
 
-// A database that is over its quota still removes and finds documents, but takes no new ones.
-bool Archive::TakesAnything() {
+// Inserts a document as a trial, because a database that is over its quota still finds and removes others.
+bool Archive::AcceptsDocuments() {
   constexpr const char* trials = "ChatTrials";
   engine::JsonValue trial;
   trial.Set("_id", engine::NewDocumentId());
@@ -96,7 +96,7 @@ void Archive::Write(Changes& changes) {
       status = m_Store->Put(collection, *document);
     }
     if (status == StoreStatus::Ok || status == StoreStatus::NotFound) continue;
-    if (status != StoreStatus::Failed || !TakesAnything()) return;
+    if (status != StoreStatus::Failed || !AcceptsDocuments()) return;
     engine::LogError("chat: the database refuses the document {} of {}, and keeps it as it was", id, collection);
   }
 }

@@ -22,8 +22,8 @@ class Archive {
 
   bool ReadAll(const std::string& collection, const std::function<void(const engine::JsonValue&)>& take);
 
-  // Both give the number of the change. If a document changes several times before it is written, only its last state
-  // is.
+  // Both return the number of the change. If a document changes again before it is written, only the last change is
+  // written.
   uint64_t Put(const std::string& collection, std::string_view key, std::string json);
   uint64_t Remove(const std::string& collection, std::string_view key) { return Put(collection, key, ""); }
 
@@ -37,7 +37,7 @@ class Archive {
   using Changes = std::map<std::pair<std::string, std::string>, std::string>;  // by collection and id; "" removes
   void Run();
   void Write(Changes& changes);  // leaves in it what couldn't be written
-  bool TakesAnything();          // tries it with a document of its own
+  bool AcceptsDocuments();
 
   std::shared_ptr<engine::DocumentStore> m_Store;
   std::unique_ptr<engine::StoreLease> m_Lease;  // keeps other chats out; none for a file, which only this machine has

@@ -1,6 +1,6 @@
 #pragma once
-// How much the chat serves, sends and keeps. Every list that a player is sent is made of what is limited here, so that
-// all his lists together stay below 1 MB. A connection that leaves more unread is closed.
+// How much the chat serves, sends and keeps. These limits keep a player's lists below 1 MB together, because the server
+// closes a connection that has more unread data.
 #include <algorithm>
 #include <string_view>
 
@@ -16,12 +16,13 @@ using Drav::Multiplayer::Common::Allowance;
 constexpr size_t KB = 1024;
 
 // ---- Requests, in bytes ----
-constexpr size_t MaxFrame = 8 * KB, MaxBody = 4 * KB, MaxValues = 256;
-constexpr size_t MaxNews = 4096 * KB;    // of all rooms of the game
+constexpr size_t MaxFrame = 8 * KB, MaxBody = 4 * KB;
+constexpr size_t MaxValues = 256;        // in the JSON of one request; not bytes
+constexpr size_t MaxNews = 4096 * KB;    // what the game server sends about all its rooms
 constexpr size_t MaxWaiting = 128 * KB;  // requests of one connection; if more of them wait, it is closed
 constexpr size_t FrameInMemory = 256;    // what a waiting request takes beside its text
 
-// ---- Budgets: at once, and then for each second ----
+// ---- Budgets: {so much at once, so much more each second} ----
 constexpr Allowance Writing{20, 2};  // lines of one player
 
 // The players of one address together may send so much into one room: lines, and the names of those who enter it. A
@@ -38,11 +39,11 @@ constexpr size_t DiskOfPlayer = 2 * KB, DiskOfScore = 2 * KB, DiskOfMember = 16 
 // has just come sees at once what he changes in his gang.
 constexpr size_t MaxGangList = 256 * KB;
 constexpr Allowance PeopleBudget{128 * KB, 8 * KB}, OwnBudget{2 * MaxGangList, 16 * KB};
-constexpr size_t ListsOfStep = 1024 * KB;  // for all connections
+constexpr size_t MaxListsOfStep = 1024 * KB;  // to all connections; the other lists wait for the next step
 
-// Players outside a changed gang are sent the list, too: so many bytes to all of them, and once in so many seconds.
-constexpr Allowance GangNews{256 * KB, 2048 * KB};
-constexpr double GangNewsAgain = 60;
+// When a gang changes, players outside it get the new list of gangs later than its members.
+constexpr Allowance GangNews{256 * KB, 2048 * KB};  // bytes to all of them together
+constexpr double GangNewsAgain = 60;                // seconds from one such list to the next
 
 // ---- Texts: in 16-bit units, as the game counts them; ids in bytes ----
 constexpr size_t ShortestName = GameConstants::PLAYER_NICKNAME_MIN_LENGTH,
@@ -54,9 +55,9 @@ constexpr size_t MaxUserAttributes = 256, MaxGangAttributes = 16 * KB;  // bytes
 // ---- Players ----
 constexpr size_t MaxUsers = 500000;
 constexpr size_t MaxFriends = 150, MaxIgnored = 150, MaxFriendRequests = 100;  // requests to him, and as many from him
-constexpr size_t MaxAnswers = 20;        // a player's latest answers, which his game may ask for again
-constexpr int LongAway = 30;             // days after which a player may be forgotten, and a gang make room for another
-constexpr double DateLasts = 20 * 3600;  // seconds until a date that has jumped is believed
+constexpr size_t MaxAnswers = 20;  // the latest answers to a player, in case his game repeats a request
+constexpr int LongAway = 30;       // days after which a player may be forgotten, and a gang make room for another
+constexpr double DatePatience = 20 * 3600;  // seconds for which the old date goes on after the clock has jumped
 
 // ---- Rooms ----
 constexpr size_t MaxNamedMembers = 200;       // a larger room doesn't tell who comes and goes
@@ -75,7 +76,7 @@ constexpr size_t MaxOwnGangs = 128 * KB;  // bytes beside that list, for gangs o
 // ---- Scores ----
 constexpr size_t MaxScores = 1000000, MaxTop = 200;
 
-// True for a text without control characters. Each of them takes six bytes in JSON.
+// True for a short text without control characters, as each of these takes six bytes in JSON.
 constexpr bool IsPlain(std::string_view text, size_t mostBytes) {
   return text.size() <= mostBytes && std::ranges::none_of(text, [](char c) { return c >= 0 && c < ' '; });
 }

@@ -156,8 +156,8 @@ void ChatServer::GreetWithProof(Session& session, const std::string& question, c
   m_Outbox->Send(session, Frame(TypeMessage::WHO_IS_THERE, engine::Save(identity, TesselChat::WireFormat)));
 }
 
-// A game of an earlier version names the player's login in the address. If nobody has it here, the game asks for a new
-// one.
+// A game of an earlier version sends the player's login in the address. If the chat doesn't know this login, it closes
+// the connection, and the game comes back for a new one.
 void ChatServer::GreetPlainly(Session& session, std::string login) {
   if (!login.empty() && !m_People->FindByLogin(login)) return m_Outbox->Close(session, PolicyViolation);
   Login(session, std::move(login));
@@ -222,7 +222,7 @@ void ChatServer::Answer(Session& session, const Message& request) {
   if (found == Handlers().end() || AnswerAgain(session, request)) return;
   const Handler& handler = found->second;
   User& user = *session.Who;
-  // A game that only looks whether this region answers enters a room, too. So entering one stores no player.
+  // Entering a room doesn't store the player: games also do it just to see whether this region's chat answers.
   const bool isKept = request.Type == TypeMessage::CONNECT_TO_ROOM || m_People->Keep(user);
   const bool willStore = handler.PromisesToStore && isKept && !m_Archive->IsFailing();
   Reply content = handler.PromisesToStore && !willStore ? Refusal("OTHER") : handler.Run(*this, user, request);

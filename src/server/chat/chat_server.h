@@ -26,10 +26,10 @@ struct Options {
   bool Durable = false;    // stored changes outlive a power cut, too
   uint16_t Port = 0;
   uint16_t ServicePort = 0;      // for what is asked over HTTP: attributes, leaderboards, and news of the game's rooms
-  std::string GameServer;        // is told of gangs, such as http://127.0.0.1:6778; "": nobody is
+  std::string GameServer;        // its URL, such as http://127.0.0.1:6778; "": there is none
   std::string Secret;            // by which the chat and the game server know each other; "": both run on this machine
   bool LoopbackOnly = true;      // only players of this machine
-  double SecondsOfStep = 0.008;  // for requests; the rest of these wait for the next step
+  double SecondsOfStep = 0.008;  // the time for requests; the rest of them wait for the next step
 };
 
 class ChatServer : public engine::Living {
@@ -110,7 +110,7 @@ class ChatServer : public engine::Living {
 
   std::mutex m_Mutex;  // for everything below: a step and the workers of the service take turns
   StepTime m_Time;
-  Drav::SettledDate m_Date{Limits::DateLasts};
+  Drav::SettledDate m_Date{Limits::DatePatience};
   std::unique_ptr<Outbox> m_Outbox;
   std::unique_ptr<People> m_People;
   std::unique_ptr<Rooms> m_Rooms;

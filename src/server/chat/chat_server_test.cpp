@@ -88,7 +88,7 @@ struct Chat : WithWordLists, ChatRig {
   }
 };
 
-TEST_CASE("names, gangs and messages pass the word lists, and nobody takes another's name") {
+TEST_CASE("bad words are refused in names, gangs and messages, and nobody can take another's name") {
   Chat chat;
   Player &ann = chat.Connect(), &ben = chat.Connect();
   CHECK(chat.Ask(ben, UPDATE_USER_INFO, Content({{"userName", "Борис"}})) == "");
@@ -142,10 +142,9 @@ TEST_CASE("a report quotes the lines, and a banned player is out at once and sta
   for (const char* text : {"good evening", "I know where you live", "boo"}) {
     chat.Say(ann, MSG, Content({{"text", text}}), "global");
     chat.Step();
-    if (std::string_view(text).starts_with("I ")) ann.Frames = ben.Frames;
   }
   std::string threat;  // the id of that line
-  for (const engine::Packet& frame : ann.Frames)
+  for (const engine::Packet& frame : ben.Frames)
     if (Player::TextOf(frame).find("where you live") != std::string::npos)
       threat = engine::ParseJson(Player::TextOf(frame)).value()["id"].AsString();
   ben.Frames.clear();
@@ -348,7 +347,7 @@ TEST_CASE("a class behind one address can talk in a room, and a flood from there
   CHECK(write(elsewhere) == "");
 }
 
-TEST_CASE("friends and requests that change all the time take little of a popular player's line") {
+TEST_CASE("friends and requests that change all the time don't flood a popular player's connection") {
   Chat chat;
   {
     Archive archive(chat.Store);
@@ -394,7 +393,7 @@ TEST_CASE("friends and requests that change all the time take little of a popula
   CHECK(ann.Last(GET_FRIENDS_REQUEST).Size() == Limits::MaxFriendRequests);
 }
 
-TEST_CASE("a gang and its requests that change all the time take little of the members' lines") {
+TEST_CASE("a gang and its requests that change all the time don't flood the members' connections") {
   Chat chat;
   {
     Archive archive(chat.Store);
@@ -447,9 +446,9 @@ TEST_CASE("a gang and its requests that change all the time take little of the m
   CHECK(owner.Last(CLAN_ADMIN_REQUEST_LIST).Size() == Limits::MaxRequestsOfGang - 1);
 }
 
-TEST_CASE("a player who enters and leaves a room all the time takes little of the others' lines") {
-  for (const bool isAlwaysAnother : {false, true}) {
-    CAPTURE(isAlwaysAnother);
+TEST_CASE("a player who enters and leaves a room all the time doesn't flood the others' connections") {
+  for (const bool usesNewLogins : {false, true}) {
+    CAPTURE(usesNewLogins);
     Chat chat;
     Player &ann = chat.Connect(), &idle = chat.Connect("", "10.9.9.9");
     auto admit = [&](const Player& other) {
@@ -462,8 +461,8 @@ TEST_CASE("a player who enters and leaves a room all the time takes little of th
     REQUIRE(chat.Ask(ann, CONNECT_TO_ROOM, Chat::RoomOf("r1")) == "");
     constexpr int seconds = 20;
     for (int login = 0; login < seconds * 5; ++login) {
-      Player& eve = chat.Connect(isAlwaysAnother ? "" : idle.Login, "10.9.9.9");
-      if (isAlwaysAnother) admit(eve);
+      Player& eve = chat.Connect(usesNewLogins ? "" : idle.Login, "10.9.9.9");
+      if (usesNewLogins) admit(eve);
       for (int step = 0; step < 10; ++step) {
         for (int i = 0; i < 30 && !eve.CloseCode; ++i) {
           chat.Say(eve, CONNECT_TO_ROOM, Chat::RoomOf("r1"));
@@ -532,7 +531,7 @@ TEST_CASE("requests of ignored players are hidden, as their names could be messa
   CHECK(ann.Last(GET_FRIENDS).Size() == 0);
 }
 
-TEST_CASE("a score is its owner's, and a gang's attributes are the game server's") {
+TEST_CASE("only a player himself can set his score, and only the game server a gang's attributes") {
   Chat chat;
   Player &ann = chat.Connect(), &ben = chat.Connect();
   const std::string annId = engine::Fingerprint(ann.Login), benId = engine::Fingerprint(ben.Login);
@@ -703,7 +702,7 @@ TEST_CASE("a hundred requests from one address push out nobody else's") {
   }
 }
 
-TEST_CASE("a success is told once it is stored, and what has to wait for the database isn't lost") {
+TEST_CASE("a player hears of a success only when it is stored, and changes that wait for the database aren't lost") {
   for (auto obstacle : {&engine::MemoryStore::IsFull, &engine::MemoryStore::IsOverQuota})
     for (const bool isStoredAtTheEnd : {false, true}) {
       Chat chat;
@@ -739,7 +738,7 @@ TEST_CASE("a document that the database refuses holds up no other one") {
   CHECK(chat.Connect(ben.Login).Last(CLAN_LIST).Size() == 1);
 }
 
-TEST_CASE("a request that the next connection repeats counts once, and gets the answer that was missed") {
+TEST_CASE("a request that a game repeats on a new connection counts once, and is answered again") {
   Chat chat;
   auto ask = [&](Player& connection, const char* id, TypeMessage type, JsonValue content) {
     connection.Frames.clear();
@@ -818,7 +817,7 @@ TEST_CASE("requests that change nothing are neither stored nor told, and a flood
   for (Player* device : {&ann, &tablet}) CHECK(chat.Ask(*device, PING_PONG) == "");
 }
 
-TEST_CASE("the longest lists at a login fit into the line, with the player's own gang among them") {
+TEST_CASE("a player with the longest lists can log in, and sees his own gang among the others") {
   Chat chat;
   Player& ann = chat.Connect();
   const std::string longest(Limits::LongestDescription, '"');
@@ -922,7 +921,7 @@ TEST_CASE("after a month without a visit, players without a name are forgotten, 
   CHECK(chat.Ask(ann, CLAN_CREATE, Chat::GangOf("Road")) == "");
   CHECK(chat.Ask(eve, CLAN_CREATE, Chat::GangOf("Rail")) == "CLAN_TOO_MANY");
 
-  // A cup that ended two months ago goes with the next score.
+  // The next score deletes a cup that ended two months ago.
   auto cupOfWinner = [&](const std::string& board) {
     return chat.Http(s_Boards + board + "/player?userId=" + engine::Fingerprint("winner"), "").Body;
   };
@@ -937,7 +936,7 @@ TEST_CASE("after a month without a visit, players without a name are forgotten, 
   CHECK(gangs.find("Road") != std::string::npos);
 }
 
-TEST_CASE("the database of an earlier version goes on, and games of both versions find their player in it") {
+TEST_CASE("the chat reads the database of an earlier version, and games of both versions find their player in it") {
   Chat chat;
   {
     Archive archive(chat.Store);
@@ -989,7 +988,7 @@ TEST_CASE("the file of an earlier version moves into the database, without its e
   CHECK(mongo.Documents["ChatUsers"].at(0)["Id"].AsString() == engine::Fingerprint("login"));
 }
 
-TEST_CASE("a second chat on the same database doesn't start, and the next one does") {
+TEST_CASE("a second chat on the same database starts only when the first has ended") {
   WithWordLists lists;
   engine::LogCapture log;
   FakeMongo mongo;

@@ -33,7 +33,7 @@ class Leaderboards {
   std::vector<LeaderboardEntry> Top(const std::string& name, size_t count) const;
   std::vector<LeaderboardEntry> Around(const std::string& name,
                                        const std::string& userId) const;  // the last ones if he has no score
-  // A player's own score, also while it isn't ranked. If his game heard of none, it would begin anew and give no prize.
+  // A player's own score, also while others don't see it. Without it, his game would count from zero and give no prize.
   std::optional<LeaderboardEntry> Of(const std::string& name, const std::string& userId) const;
   bool HasScoreOf(const std::string& userId) const;
 

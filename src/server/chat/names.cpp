@@ -16,7 +16,8 @@ bool LooksLikeAdmin(const std::string& name) {
   // Badminton hides the word in these spellings, but bADMINton shows it.
   static const engine::Pattern harmless("badminton|Badminton|BADMINTON");
   if (PlaceOfAdmin(harmless.Replace(name, " ")) != name.npos) return true;
-  // Other signs may stand between its letters if it begins a word: A.d-m 1 i n looks like it, but Mad Mini doesn't.
+  // Other signs may stand between the letters, as in A.d-m 1 i n. Then the first letter has to begin a word, so that
+  // Mad Mini is allowed.
   std::string letters;
   const std::u32string characters = engine::Characters(name);
   for (size_t i = characters.size(); i-- > 0;) {

@@ -25,7 +25,7 @@ class NameBook {
 
  private:
   static constexpr std::hash<std::string> Hash{};
-  std::unordered_multiset<size_t> m_Looks;  // two of each name
+  std::unordered_multiset<size_t> m_Looks;  // each name adds two, which may be equal
 };
 
 bool LooksLikeAdmin(const std::string& name);  // of a player, a gang or its tag

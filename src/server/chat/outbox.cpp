@@ -21,7 +21,7 @@ void Outbox::MakeDue(Session& session, uint8_t lists) {
 
 void Outbox::SendDueLists() {
   size_t sent = 0;
-  for (size_t left = m_Due.size(); left > 0 && sent < Limits::ListsOfStep; --left, m_Due.pop_front()) {
+  for (size_t left = m_Due.size(); left > 0 && sent < Limits::MaxListsOfStep; --left, m_Due.pop_front()) {
     const auto found = Sessions.find(m_Due.front());
     if (found == Sessions.end() || found->second.IsDismissed) continue;
     Session& session = found->second;

@@ -1,6 +1,6 @@
 #pragma once
-// The players' connections, and what they are sent. Lists, such as that of a player's friends, are sent whole. However
-// often one changes meanwhile, the player gets it once, as it is by then.
+// The players' connections, and what they are sent. A list, such as that of a player's friends, is always sent whole.
+// If it changes several times before that, the player gets only the last state.
 #include <deque>
 #include <functional>
 #include <map>

@@ -167,13 +167,14 @@ void People::TellFriends(const User& user, uint8_t lists) {
     if (const User* other = FindByExtId(extId)) m_Outbox.MakeDue(*other, lists);
 }
 
-// Every game comes to the chat before its player drives with others. So whoever is unknown here can't choose his name.
-Drav::PlayerNames People::NamesOf(const Drav::PlayerNames& given) {
-  const User* user = Find(given.Id);
-  Drav::PlayerNames names{given.Id, user ? user->Kept.ExtId : given.Id,
-                          user ? user->Kept.Name : "Player " + given.Id.substr(0, 4)};
+// Every game logs in to the chat before its player drives with others. An unknown player might be a cheat who claims
+// somebody else's name, so he is named by his id.
+Drav::PlayerNames People::NamesOf(const Drav::PlayerNames& claimed) {
+  const User* user = Find(claimed.Id);
+  Drav::PlayerNames names{claimed.Id, user ? user->Kept.ExtId : claimed.Id,
+                          user ? user->Kept.Name : "Player " + claimed.Id.substr(0, 4)};
   const std::string tag = user && user->InGang ? user->InGang->Clan.ClanTag : "";
-  if (!given.Decorated.empty()) names.Decorated = ShownName(names.Name, tag, given.Decorated);
+  if (!claimed.Decorated.empty()) names.Decorated = ShownName(names.Name, tag, claimed.Decorated);
   return names;
 }
 

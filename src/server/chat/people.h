@@ -35,7 +35,7 @@ class People {
   bool Keep(User& user);    // false: there is no room for him, and he stays a visitor
   void Store(const User& user);
   void NoteVisit(User& user, const std::string& address);
-  void ForgetPassersBy();  // in each step
+  void ForgetPassersBy();  // in each step; deletes players who left nothing, a month after their last visit
 
   // The players of one address have a budget together for what the server stores. False: they have used it up.
   bool TakeDisk(const User& user, size_t bytes);
@@ -46,7 +46,7 @@ class People {
 
   void Changed(User& user);  // his name or his attributes
   void TellFriends(const User& user, uint8_t lists = Friends);
-  Drav::PlayerNames NamesOf(const Drav::PlayerNames& given);  // replaces what a game claims by what others may read
+  Drav::PlayerNames NamesOf(const Drav::PlayerNames& claimed);  // the names that others may read
 
   // Picks the request that gives way when too many ask: the oldest one of the address from which most of them come.
   static User& FirstToGiveWay(const std::vector<User*>& askers);

@@ -182,7 +182,7 @@ void Rooms::Follow(const Drav::RoomNews& news) {
 
 // ---- Lines ----
 
-// Games of earlier versions read only this, and later ones only the answer to their request.
+// Tells games of earlier versions what became of a request. Later ones read the answer to it instead.
 void Rooms::Notice(const User& user, const std::string& roomId, const char* what, const std::string& about) {
   if (!Limits::IsPlain(roomId, Limits::LongestId)) return;
   Message notice{.From = "SYSTEM",

@@ -25,7 +25,7 @@ class Rooms {
  public:
   Rooms(Outbox& outbox, People& people, const StepTime& time, std::string folderOfReports);
 
-  Room* Find(const std::string& id);                           // none when nobody is there
+  Room* Find(const std::string& id);                           // none when it is empty, unless it is a room of the game
   engine::JsonValue Enter(User& user, const std::string& id);  // the answer
   Reply EnterGameRoom(User& user, const Message& request);
   void Leave(User& user, const std::string& id);

@@ -70,7 +70,7 @@ HttpReply ChatServer::TakeRoomNews(const std::string& body) {
   std::lock_guard lock(m_Mutex);
   std::vector<Drav::PlayerNames> names;
   for (const Drav::RoomNews& room : news)
-    for (const Drav::PlayerNames& given : room.NewNames) names.push_back(m_People->NamesOf(given));
+    for (const Drav::PlayerNames& claimed : room.NewNames) names.push_back(m_People->NamesOf(claimed));
   // A gang's room has the gang's id. No room of the game may take its place, or strangers could read in it.
   std::erase_if(news, [this](const Drav::RoomNews& room) { return m_Gangs->Find(room.Id); });
   m_News = std::move(news);
@@ -176,7 +176,7 @@ engine::Task<void> ChatServer::TellOfGangs() {
   co_await engine::NextFrame();
   const engine::HttpAnswer answer = co_await told;
   const bool isTold = answer.Result == engine::HttpResult::Success;
-  // A game server that isn't there asks by itself when it starts.
+  // If no game server answers, that is no error: it asks for the list when it starts.
   if (answer.Result == engine::HttpResult::ProtocolError)
     engine::LogError("chat: the game server doesn't take the list of gangs: {}", answer.Error);
   co_await engine::Delay(isTold ? pause : pause + pauseAfterFailure, engine::Clock::Real);
@@ -185,7 +185,7 @@ engine::Task<void> ChatServer::TellOfGangs() {
   if (!isTold) m_Gangs->HasNewsForGameServer = true;
 }
 
-// The game server decides whether the player may do this. What comes of it is in its next news.
+// The game server decides whether the player may do this. If it removes the other one, its next news says so.
 Reply ChatServer::Kick(User& user, const Message& request) {
   const Room* room = m_Rooms->Find(request.Content["roomId"].AsString());
   const User* kicked = m_People->FindByExtId(request.Content["kickUserExtId"].AsString());

@@ -32,8 +32,8 @@ struct Player {
 };
 
 struct ChatRig {
-  struct Line final : engine::ServerTransport {
-    explicit Line(ChatRig& rig) : Rig(rig) {}
+  struct Transport final : engine::ServerTransport {
+    explicit Transport(ChatRig& rig) : Rig(rig) {}
     void Take(std::vector<engine::TransportEvent>& events) override { events = std::exchange(Rig.Events, {}); }
     void Send(engine::ConnectionId to, const engine::Packet& frame) override {
       if (!Rig.Players[to - 1].CloseCode) Rig.Players[to - 1].Frames.push_back(frame);
@@ -56,7 +56,7 @@ struct ChatRig {
     Events.clear();
     options.SecondsOfStep = 1000;  // so that a busy machine changes nothing
     Server = std::make_unique<ChatServer>(std::move(options));
-    if (std::string fault = Server->StartWith(Store, std::make_unique<Line>(*this)); !fault.empty())
+    if (std::string fault = Server->StartWith(Store, std::make_unique<Transport>(*this)); !fault.empty())
       throw std::runtime_error(fault);
   }
   void Step(double seconds = 0.02) {
