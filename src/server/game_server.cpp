@@ -71,7 +71,7 @@ GameServer::GameServer() = default;
 std::string GameServer::Claim(const std::string& folder) {
   NetwotkConfig::IsServer = true;
   NetwotkConfig::Current().ReadSettings();
-  Version();  // before an update writes another one
+  Version();  // reads its file now, as an update may overwrite it later
   m_Folder = engine::FolderClaim(folder);
   if (m_Folder) return {};
   return "The folder " + folder + " can't be written, or another server uses it, such as that of a running game.";

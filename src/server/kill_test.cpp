@@ -94,7 +94,7 @@ TEST_CASE("a server that is killed under load has everything that it accepted") 
       // The last one sent may have been stored without its answer; what was accepted must be there.
       if (saved < player.Accepted || saved > player.Sent) ++lost;
     }
-    if (round >= rounds) {  // it may also be asked, or lose its terminal
+    if (round >= rounds) {  // the last two aren't killed: one loses its terminal, one is asked to stop
       CHECK(server.End(round == rounds ? SIGHUP : SIGTERM) == 0);
       continue;
     }

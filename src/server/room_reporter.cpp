@@ -37,16 +37,16 @@ std::vector<RoomNews> RoomReporter::News() const {
   return news;
 }
 
-// While the chat is away, players have the names that their games claim. The same holds for an earlier chat, which
-// doesn't answer.
+// Players have the names that their games claim while the chat is away, and with a chat of an earlier version, which
+// sends none.
 bool RoomReporter::TakeNames(const std::vector<RoomNews>& told, const std::string& answer) {
-  std::vector<PlayerNames> his;  // in the order of the question
+  std::vector<PlayerNames> real;  // in the order in which the chat was asked
   const std::optional<engine::JsonValue> json = engine::ParseJson(answer);
-  const bool isAnswered = json && json->IsList() && engine::FromJson(his, *json, engine::PlainFormat);
-  auto next = his.begin();
+  const bool isAnswered = json && json->IsList() && engine::FromJson(real, *json, engine::PlainFormat);
+  auto next = real.begin();
   for (const RoomNews& room : told)
     for (const PlayerNames& asked : room.NewNames) {
-      if (isAnswered && next == his.end()) return true;
+      if (isAnswered && next == real.end()) return true;
       const PlayerNames names = isAnswered ? *next++ : PlayerNames();
       auto* player = m_Rooms.LobbyController.FindPlayer(asked.Id);
       if (!player || !player->Room) continue;

@@ -226,7 +226,7 @@ TEST_CASE("bad requests and their answers") {
            {"POST", "/setsaves", ann.Set(R"({"a":")" + std::string(5000, '\xFF') + R"("})"), 400,
             "Invalid JSON format"},
            {"POST", "/setsaves", ann.Set("{}", -1), 403, "Not signed in"},
-           {"POST", "/getsaves", internal.Get(), 500, "Failed to get saves"},  // a way in for whoever saw the id
+           {"POST", "/getsaves", internal.Get(), 500, "Failed to get saves"},  // others may know this id
            {"POST", "/ctaddscore", R"({"clanId":"c","eventId":"e","score":0})", 400, "Invalid request data"},
            {"POST", "/ctaddscore", R"({"clanId":"c","eventId":"e","score":9999999999})", 400, "Invalid JSON format"},
            {"POST", "/ctaddscore", R"({"clanId":"c","eventId":"e","score":1})", 503, "Failed execute"},
@@ -262,7 +262,7 @@ TEST_CASE("the chat server's routes answer the chat server alone") {
     request.Headers = {{"X-Chat-Secret", secret}};
     return server.Fetch(request);
   };
-  for (const bool chatPort : {false, true}) {  // whoever else uses the machine
+  for (const bool chatPort : {false, true}) {  // a stranger on this machine reaches both
     for (const char* path : {"/validate-transaction", "/clanlist", "/roomkick"})
       CHECK(ask(path, "[]", "a guess", chatPort).Status == 403);
     CHECK(ask("/validate-transaction", create, "s3cret", chatPort).Body == done);
@@ -391,7 +391,7 @@ TEST_CASE("an operator who changes to MongoDB is told that the saves are still i
   CHECK(server.Ask("POST", "/setsaves", ann.Set(R"({"coins":"13"})")).first == 200);
 }
 
-TEST_CASE("a database that can't be used ends the start with a message; a user and a password make a sound address") {
+TEST_CASE("a server says why it can't use its database, and a database password may have special characters") {
   TestGameServer server;
   server.Server.reset();
   std::ofstream(server.Folder.Path + "/server/saves.db") << std::string(5000, 'x');
@@ -533,7 +533,7 @@ TEST_CASE("the server's own settings say how much rooms may pay, and how often")
   engine::LogCapture log;
   server.Start();
   CHECK(log.Contains("there is no setting 'ge_reward_thrid_place' here; did you mean 'ge_reward_third_place'?"));
-  CHECK(log.Contains("there is no setting 'ge_active' here"));  // whether there are events, the players say
+  CHECK(log.Contains("there is no setting 'ge_active' here"));  // the player who makes a room decides that
   const auto& limits = server.Server->Rooms().EventLimits;
   CHECK(limits.RewardForFirstPlace == 40000);
   CHECK(limits.DurationCooldownBetweenEvents == 300);

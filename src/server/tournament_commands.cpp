@@ -1,4 +1,5 @@
-// The clan tournament over the connection of a room. The game itself asks the service, which answers in the garage too.
+// Two commands of the clan tournament, for clients in a room. The game doesn't send them: it uses the HTTP service,
+// which it reaches from the garage, too.
 #include "net/rooms/server/server_manager.h"
 #include "net/wire/command_handlers.h"
 #include "server/clans/clan_manager.h"

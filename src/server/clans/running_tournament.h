@@ -14,7 +14,8 @@ class ITournamentManager {
   virtual ~ITournamentManager() = default;
   // False: it doesn't count, as another event runs, say.
   virtual bool AddScore(const std::string& clanId, const std::string& eventId, int32_t score) = 0;
-  // A game sends points again if it has missed the answer. So the points that a player has sent last count only once.
+  // A game sends the same points again if it has missed the answer. They count only once: the server keeps
+  // each player's last `scoreId`.
   virtual bool AddScoreOnce(const std::string& playerId, const std::string& scoreId, const std::string& clanId,
                             const std::string& eventId, int32_t score) = 0;
   virtual std::optional<ClanEventData> GetEventData() = 0;  // of the running event

@@ -62,7 +62,7 @@ class ServerDatabase {
   static inline std::optional<engine::AccountKey> s_Identity;
 };
 
-// For texts that belong to the server itself. So far that is only the database's identity, which is read without this.
+// A collection for the server's own texts. Nothing opens it yet, as engine::ReadIdentity reads the only text in it.
 struct ServerData {
   std::string Id;
   std::string Data;

@@ -154,7 +154,7 @@ ServerUserSavesDatabase::SetResult ServerUserSavesDatabase::SetSavesByPlatformId
   data.SaveData.Items() = std::move(values);
   data.Mark = mark;
   JsonValue document = data.ToDocument(), first;
-  constexpr size_t entries = 256;  // in the database's indexes
+  constexpr size_t entries = 256;  // bytes that a new document takes in the database's indexes
   charge(std::max(engine::WriteJson(document).size() + (isNew ? entries : 0), before) - before);
   if (isNew && s_UsersCollection->FindOrInsert(row->Element, id, document, first) == StoreStatus::Ok)
     document.Set("_id", first["_id"].AsString());  // another device may have been first

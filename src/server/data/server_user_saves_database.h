@@ -42,14 +42,14 @@ class ServerUserSavesDatabase {
   static engine::StoreStatus Open() { return s_UsersCollection->Open(); }
   static void Dispose();
 
-  // With `createIfMissing` a new player gets an empty save, which is kept only with his first upload: nothing means
-  // that the database failed.
+  // With `createIfMissing`, a new player gets an empty save, so nothing means that the database failed. His document is
+  // stored only with his first upload.
   static std::optional<ServerUserSaveData> GetSavesByPlatformId(const std::string& id, IdentityPlatform platform,
                                                                 bool createIfMissing);
   enum class SetResult : uint8_t { Stored, IsOvertaken, Failed };
-  // The upload replaces the stored save, unless that one is newer than the save that `mark` names. `mark` then gets the
-  // upload's own number. Before that, `charge` is called with the bytes by which the document grows, and throws if that
-  // is too much.
+  // The upload replaces the stored save, unless that one is newer than the save that `mark` names. After a success,
+  // `mark` has the upload's own number. Before anything is stored, `charge` gets the bytes by which the document grows,
+  // and throws if they are too many.
   static SetResult SetSavesByPlatformId(const std::string& internalId, const std::string& id, IdentityPlatform platform,
                                         const SaveMap& saveData, SaveMark& mark,
                                         const std::function<void(size_t bytes)>& charge);

@@ -1,6 +1,6 @@
 #pragma once
-// The routes of every client: a sign of life, the clock, and the cloud saves. A save is served only to a client that
-// proves to be its player's.
+// The routes of every client: a sign of life, the clock, and the cloud saves. A token proves whose save a client
+// may read and replace.
 #include <mutex>
 
 #include "net/service/address_budget.h"

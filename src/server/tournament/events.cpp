@@ -63,7 +63,7 @@ bool BaseEvent::AddScore(const std::string& clanId, int32_t score) {
   }
   auto find = [&] { return std::ranges::find(m_SortedEntries, clanId, &ClanEntry::ClanId); };
   auto entry = find();
-  if (entry == m_SortedEntries.end()) {  // it has come since they were last counted
+  if (entry == m_SortedEntries.end()) {  // the clan may be new
     RecalculateEntries(true);
     entry = find();
   }

@@ -43,7 +43,7 @@ engine::Task<void> TournamentManager::InitializeAsync() {
 }
 TournamentManager::~TournamentManager() {
   if (Current == this) Current = nullptr;
-  m_SnapshotIsSaved = !m_Snapshot.IsValid();  // with the date
+  m_SnapshotIsSaved = !m_Snapshot.IsValid();  // so that it is stored once more, with the present date
   SaveSnapshot();
   EndLife();
 }
@@ -63,8 +63,8 @@ static int64_t EndOfWeek(const engine::DateTime& day) {
 
 bool TournamentManager::IsTooFar(int64_t endAt) { return endAt > UnixNow() + 7 * 86400 + Drav::ServerClock::Tolerance; }
 
-// If the clock was ahead when an event began, the event would last for weeks, so it ends with the present week. But
-// perhaps the clock is behind now. So the event keeps its own end, too, which counts again when the clock is right.
+// An event that began while the clock was ahead would last for weeks, so it ends with the present week. The snapshot
+// keeps the first end, in case it is now that the clock is wrong.
 int64_t TournamentManager::EndOfEvent() {
   if (!IsTooFar(m_Snapshot.EndAt)) return m_Snapshot.EndAt;
   if (m_CurrentEvent && !IsTooFar(m_CurrentEvent->EndAt())) return m_CurrentEvent->EndAt();

@@ -95,8 +95,8 @@ TEST_CASE("a week's tournament: points, places, a restart, and the next week") {
   CHECK(server.Tournament->CurrentEvent()->ToDebugStringEntriesOnly(true) ==
         " Id:b | s:50 | r:1(1)\n Id:c | s:30 | r:1(2)\n Id:a | s:0 | r:0(0)\n Id:d | s:0 | r:0(0)\n");
 
-  auto countsFrom = [&](const char* id) { return server.Tournament->AddScoreOnce("ann", id, "c", "clow", 1); };
-  CHECK(countsFrom("first"));
+  auto addPoint = [&](const char* id) { return server.Tournament->AddScoreOnce("ann", id, "c", "clow", 1); };
+  CHECK(addPoint("first"));
   CHECK(TournamentManager::Stored < TournamentManager::Counted);
   for (int tries = 0; tries < 1000 && TournamentManager::Stored < TournamentManager::Counted; ++tries) {
     server.Wait(1);
@@ -105,10 +105,10 @@ TEST_CASE("a week's tournament: points, places, a restart, and the next week") {
   CHECK(TournamentManager::Stored == TournamentManager::Counted);
 
   server.Restart();
-  CHECK(countsFrom("first"));  // she hasn't heard that it has counted
+  CHECK(addPoint("first"));  // she hasn't heard that it has counted
   CHECK(server.Event().Entries.empty());
   server.List({"a", "b", "c", "d"});
-  CHECK(countsFrom("second"));
+  CHECK(addPoint("second"));
   CHECK(server.Event().Entries[0].Score == 50);
   CHECK(server.Event().Entries[1].Score == 32);
   server.Score("b", INT32_MAX);
