@@ -31,7 +31,7 @@ engine::Task<SignInStatus> LocalAccountService::Authenticate(bool interactive) {
   co_return m_SignedIn ? SignInStatus::Success : SignInStatus::Canceled;
 }
 
-std::string LocalAccountService::Token(Common::Data::IdentityPlatform platform, const std::string& store) {
+std::string LocalAccountService::Token(Common::Data::IdentityPlatform platform, const std::string& database) {
   constexpr int64_t lasts = 3600, renewBefore = 600;  // seconds
   // The server checks the token by its own clock. The device's clock may be hours behind, and the server time that the
   // game knows lags after the device has slept.
@@ -39,12 +39,12 @@ std::string LocalAccountService::Token(Common::Data::IdentityPlatform platform, 
   // Only this file leads to the account's saves. So if it was deleted, it is written again.
   if (std::string kept; m_SignedIn && engine::ReadFile(m_Path, kept) == engine::FileState::Missing)
     Drav::Data::OrderedFile(m_Path).Write(1, [this] { return m_Key->Text(); });
-  const bool fits = m_TokenPlatform == ToIndex(platform) && m_TokenStore == store;
+  const bool fits = m_TokenPlatform == ToIndex(platform) && m_TokenDatabase == database;
   if (m_Key && (!fits || m_TokenExpires < now + renewBefore)) {
-    m_TokenStore = store;
+    m_TokenDatabase = database;
     m_TokenPlatform = ToIndex(platform);
     m_TokenExpires = now + lasts;
-    m_Token = m_Key->MakeToken(m_TokenPlatform, m_TokenExpires, store);
+    m_Token = m_Key->MakeToken(m_TokenPlatform, m_TokenExpires, database);
   }
   return m_Token;
 }

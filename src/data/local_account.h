@@ -14,13 +14,13 @@ class LocalAccountService : public ISignInService {
   engine::Task<SignInStatus> Authenticate(bool interactive) override;
   bool IsAuthenticated() const override { return m_SignedIn; }
   std::string UserId() const override { return m_Key ? m_Key->Id() : std::string(); }
-  std::string Token(Common::Data::IdentityPlatform platform, const std::string& store) override;
+  std::string Token(Common::Data::IdentityPlatform platform, const std::string& database) override;
 
  private:
   std::string m_Path;
   std::optional<engine::AccountKey> m_Key;
   bool m_SignedIn = false;
-  std::string m_Token, m_TokenStore;
+  std::string m_Token, m_TokenDatabase;
   int m_TokenPlatform = -1;
   int64_t m_TokenExpires = 0;
 };

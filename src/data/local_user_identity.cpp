@@ -64,8 +64,8 @@ engine::Task<std::string> GoogleLocalUserIdentity::GetGoogleId() {
   co_return success ? _cachedGoogleId : std::string();
 }
 
-std::string GoogleLocalUserIdentity::Token(Common::Data::IdentityPlatform platform, const std::string& store) {
-  return IsAuth() ? Service().Token(platform, store) : std::string();
+std::string GoogleLocalUserIdentity::Token(Common::Data::IdentityPlatform platform, const std::string& database) {
+  return IsAuth() ? Service().Token(platform, database) : std::string();
 }
 
 engine::Task<void> LocalUserIdentity::InitializeAsync() {
@@ -90,8 +90,8 @@ engine::Task<std::string> LocalUserIdentity::GetYandexGamesId() {
   co_return *id;
 }
 
-std::string LocalUserIdentity::Token(const std::string& store) {
-  return GoogleLocalUserIdentity::Token(s_Platform, store);
+std::string LocalUserIdentity::Token(const std::string& database) {
+  return GoogleLocalUserIdentity::Token(s_Platform, database);
 }
 
 void LocalUserIdentity::Use(Platform platform, std::string userId) {

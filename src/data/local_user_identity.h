@@ -22,8 +22,8 @@ class ISignInService {
   virtual bool IsAuthenticated() const = 0;
   virtual std::string UserId() const = 0;
   // A text that proves the player's id to the server with this database, and to no other. It lasts an hour and is then
-  // renewed. `store` is "" for a server of an earlier version, which can't say which database it has.
-  virtual std::string Token(Common::Data::IdentityPlatform platform, const std::string& store) = 0;
+  // renewed. `database` is "" for a server of an earlier version, which can't say which one it has.
+  virtual std::string Token(Common::Data::IdentityPlatform platform, const std::string& database) = 0;
 };
 
 class GoogleLocalUserIdentity {
@@ -36,7 +36,7 @@ class GoogleLocalUserIdentity {
   static engine::Task<bool> AuthenticateAsync() { return Authenticate(false); }
   static engine::Task<bool> ManualAuthenticateAsync() { return Authenticate(true); }
   static engine::Task<std::string> GetGoogleId();  // "" when nobody is signed in
-  static std::string Token(Common::Data::IdentityPlatform platform, const std::string& store);
+  static std::string Token(Common::Data::IdentityPlatform platform, const std::string& database);
 
  private:
   static engine::Task<bool> Authenticate(bool interactive);
@@ -51,7 +51,7 @@ class LocalUserIdentity {
   using Platform = Common::Data::IdentityPlatform;
   static const std::string& UserId() { return s_UserId; }
   static Platform IdentityPlatform() { return s_Platform; }
-  static std::string Token(const std::string& store);  // for the next request to the server with this database
+  static std::string Token(const std::string& database);  // for the next request to the server with this database
 
   static engine::Task<void> InitializeAsync();  // asks the platform, without a dialog
   static engine::Task<std::string> GetIdAsync();

@@ -59,10 +59,10 @@ bool Includes(const UnsentSaves& ours, const NetworkSaveUserData& theirs) {
   if (values.empty()) return true;                        // the server has lost them
   if (theirs.Writer == ours.Writers.back()) return true;  // this run has sent them, and went on since
   if (std::ranges::count(ours.ServerStamps, StampOf(values)) > 0) return true;
-  // An earlier run may have sent one more save and missed the answer. If the server's save is older than ours, its
-  // operator has put back a copy.
-  const bool isOfEarlierRun = std::ranges::count(ours.Writers, theirs.Writer) > 0;
-  return theirs.Number > 0 && theirs.Number <= ours.Number + isOfEarlierRun;
+  if (theirs.Number <= 0) return false;           // a server of an earlier version doesn't number them
+  if (theirs.Number <= ours.Number) return true;  // if older, the server's operator has put back a copy
+  // An earlier run of the game may have sent the next save and missed the answer.
+  return theirs.Number == ours.Number + 1 && std::ranges::count(ours.Writers, theirs.Writer) > 0;
 }
 
 void AddStamp(UnsentSaves& unsent, int64_t stamp) {
@@ -128,26 +128,26 @@ engine::Task<std::optional<std::string>> NetworkSaveSystem::Ask(std::string path
 }
 
 // Asks the server which database it has, and lets it prove that. The player's token opens no other database.
-engine::Task<void> NetworkSaveSystem::IdentifyStore() {
+engine::Task<void> NetworkSaveSystem::IdentifyDatabase() {
   const StoreQuestion question{engine::random.Guid()};
   const std::optional<std::string> text = co_await Ask(pathProof, engine::Save(question, engine::PlainFormat));
   StoreAnswer answer;
   if (text && !text->empty()) engine::Load(answer, *text, engine::PlainFormat, "the answer to /whoisthere");
-  const std::string store = engine::WhoAnswered(answer.Answer, question.Question);
-  if (store != s_State.m_Store) s_State.m_Unsent.Number = 0;  // each store has its own numbers
-  s_State.m_Store = store;
+  const std::string database = engine::WhoAnswered(answer.Answer, question.Question);
+  if (database != s_State.m_Database) s_State.m_Unsent.Number = 0;  // each database has its own numbers
+  s_State.m_Database = database;
   const bool isOfEarlierVersion = text && text->empty();
-  if (s_State.m_Store.empty() && !isOfEarlierVersion)
+  if (s_State.m_Database.empty() && !isOfEarlierVersion)
     throw std::runtime_error(text ? "the server can't prove who it is" : "the server doesn't answer");
 }
 
 engine::Task<std::optional<NetworkSaveUserData>> NetworkSaveSystem::LoadSavesAsync() {
   try {
-    co_await IdentifyStore();
+    co_await IdentifyDatabase();
     GetSaveRequest request;
     request.PlatformId = LocalUserIdentity::UserId();
     request.PlatformIndex = ToIndex(LocalUserIdentity::IdentityPlatform());
-    request.Token = LocalUserIdentity::Token(s_State.m_Store);
+    request.Token = LocalUserIdentity::Token(s_State.m_Database);
     std::optional<std::string> answer = co_await Ask(pathGet, engine::Save(request, engine::PlainFormat));
     std::optional<NetworkSaveUserData> saves;
     if (answer && !answer->empty() && engine::Load(saves, *answer, engine::PlainFormat, "the answer to /getsaves") &&
@@ -197,9 +197,9 @@ void NetworkSaveSystem::SetAside(bool mustRestart) {
 
 // The file's name tells the account and the database that lacks the changes. For a server that can't say which one it
 // has, the address stands in its place.
-static std::string UnsentPath(const std::string& account, const std::string& store) {
+static std::string UnsentPath(const std::string& account, const std::string& database) {
   return fmt::format("{}/unsent_{:x}_{:x}.save", engine::DataFolder(), Stamp().Add(account).Value(),
-                     Stamp().Add(store).Value());
+                     Stamp().Add(database).Value());
 }
 // Earlier versions named the file by account and address, or by the account alone.
 static std::string FormerUnsentPath(const Stamp& name) {
@@ -224,7 +224,7 @@ engine::Task<bool> NetworkSaveSystem::HasUnsentFile() {
 
 void NetworkSaveSystem::OpenUnsentFile(const std::string& address) {
   const std::string &account = s_State.m_Account,
-                    path = UnsentPath(account, s_State.m_Store.empty() ? address : s_State.m_Store);
+                    path = UnsentPath(account, s_State.m_Database.empty() ? address : s_State.m_Database);
   if (s_State.m_UnsentFile) s_State.m_UnsentFile->Close();
   s_State.m_UnsentFile = std::make_shared<OrderedFile>(path);
   for (const std::string& other : UnsentPaths(account, address)) {
@@ -233,16 +233,17 @@ void NetworkSaveSystem::OpenUnsentFile(const std::string& address) {
     if (std::filesystem::exists(path) || !OrderedFile(other).Read(text) ||
         !engine::Load(unsent, text, engine::SharedFormat, other))
       continue;
-    // A file from before an update has another name. It is for this server if the name has the server's address, or if
-    // it builds on the server's save. An empty save proves nothing, since a new player's save is empty on every server.
-    // It only counts for the oldest files, whose names have no address.
-    const bool isOfAddress =
+    // Before the game or the server was updated, the file had another name. It is for this server if that name has the
+    // server's address.
+    const bool hasAddress =
         other == UnsentPath(account, address) || other == FormerUnsentPath(Stamp().Add(account).Add(address));
+    // It is also for this server if its changes build on the server's save. An empty save doesn't tell, since a new
+    // player has one on every server. The oldest files, whose names have no address, are taken even so.
     const bool canTell = !s_State.m_CachedData.Empty() || other == FormerUnsentPath(Stamp().Add(account));
-    const bool fits = canTell && std::ranges::count(unsent.ServerStamps, s_State.m_Unsent.ServerStamps.front()) > 0;
-    unsent.Number = 0;  // the number came from another store
-    if ((isOfAddress || fits) &&
-        s_State.m_UnsentFile->Write(++s_State.m_LastWrite, [&] { return engine::Save(unsent); }))
+    const bool buildsOnSave = std::ranges::count(unsent.ServerStamps, s_State.m_Unsent.ServerStamps.front()) > 0;
+    if (!hasAddress && !(canTell && buildsOnSave)) continue;
+    unsent.Number = 0;  // the number may come from another database
+    if (s_State.m_UnsentFile->Write(++s_State.m_LastWrite, [&] { return engine::Save(unsent); }))
       engine::DeleteFile(other);
   }
 }
@@ -336,7 +337,7 @@ std::function<void()> NetworkSaveSystem::UnsentWriter() {
   s_State.m_KeptChange = s_State.m_Changes;
   uint64_t number = ++s_State.m_LastWrite;
   if (!HasPendingChanges()) return [file = s_State.m_UnsentFile, number] { file->Delete(number); };
-  UnsentSaves::StaticType();  // the registry isn't for workers to set up
+  UnsentSaves::StaticType();  // describes the class now, since a worker must not
   return
       [file = s_State.m_UnsentFile, number, unsent = s_State.m_Unsent, data = s_State.m_CachedData.Take()]() mutable {
         file->Write(number, [&] {
@@ -385,10 +386,10 @@ engine::Task<bool> NetworkSaveSystem::SendSaveAsync() {
     request.InternalId = engine::Fingerprint(chat);
   request.PlatformId = LocalUserIdentity::UserId();
   request.PlatformIndex = ToIndex(LocalUserIdentity::IdentityPlatform());
-  request.Token = LocalUserIdentity::Token(s_State.m_Store);
+  request.Token = LocalUserIdentity::Token(s_State.m_Database);
   request.Number = s_State.m_Unsent.Number;
   request.Writer = s_State.m_Unsent.Writers.back();
-  SetSaveRequest::StaticType();
+  SetSaveRequest::StaticType();  // describes the class now, since a worker must not
 
   struct Parcel {
     std::string Json;
@@ -423,8 +424,9 @@ engine::Task<bool> NetworkSaveSystem::SendSaveAsync() {
 
 void NetworkSaveSystem::FlushAtQuit() {
   if (!HasPendingChanges()) return;
-  WriteUnsent();                          // whatever happens to the network now, nothing is lost
-  if (engine::ThisHost().IsPage) return;  // no answer reaches a page that waits; it sends when it is hidden
+  WriteUnsent();  // whatever happens to the network now, nothing is lost
+  // A browser hands out no answer while this waits. There, GameData::Flush sends the changes when the page is hidden.
+  if (engine::ThisHost().IsPage) return;
   using SteadyClock = std::chrono::steady_clock;
   auto last = SteadyClock::now() + std::chrono::seconds(1);
   while ((HasPendingChanges() || s_State.m_IsSaving) && SteadyClock::now() < last) {

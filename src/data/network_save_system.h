@@ -4,7 +4,8 @@
 // network loses them.
 //
 // The player may use several devices. The server numbers his saves, and refuses one that doesn't build on the newest.
-// Then the game reads that one: either the game itself has sent it and the answer was lost, or another device went on.
+// Then the game loads the newest. If the game itself has sent that and only missed the answer, it goes on. If another
+// device has sent it, the game sets its own unsent changes aside.
 #include <functional>
 #include <map>
 #include <memory>
@@ -25,7 +26,7 @@ namespace Network::Client::Data {
 struct UnsentSaves {
   CLASS(UnsentSaves, void)
   int64_t Number = 0;                 // the number of that save; 0: it has none
-  std::vector<std::string> Writers;   // the ids of the game's runs that worked on these values; this run is the last
+  std::vector<std::string> Writers;   // an id for each run of the game that changed these values, this run's last
   std::vector<int64_t> ServerStamps;  // stamps of the server's latest saves, since earlier servers don't number them
   int64_t CopiedStamp = 0;            // see NetworkSaveSystem::CopiedStamp
   std::map<std::string, std::string> SaveData;
@@ -83,7 +84,7 @@ class NetworkSaveSystem {
   static void Reset();  // for tests: as at program start
 
  private:
-  static engine::Task<void> IdentifyStore();
+  static engine::Task<void> IdentifyDatabase();
   static engine::Task<std::optional<NetworkSaveUserData>> LoadSavesAsync();
   static void BuildOn(const NetworkSaveUserData& saves);
   static engine::Task<bool> FollowServer();
@@ -103,13 +104,13 @@ class NetworkSaveSystem {
     std::string m_Account;  // the player whose saves these are
     // The id of the server's database, which the server has proved. Each database has its own saves of an account. "":
     // a server of an earlier version can't prove it.
-    std::string m_Store;
+    std::string m_Database;
     Drav::Data::StoredValues<std::string> m_CachedData;
     uint64_t m_Changes = 0, m_SentChange = 0, m_KeptChange = 0;  // the latest change that was made, sent, written
     std::shared_ptr<Drav::Data::OrderedFile> m_UnsentFile;
     uint64_t m_LastWrite = 0;    // the number of the file's latest write
     UnsentSaves m_Unsent;        // without the values, which are in m_CachedData
-    bool m_MustLook = false;     // the last save wasn't confirmed: the next one begins with a look at the server's
+    bool m_MustLook = false;     // the server hasn't confirmed the last save: load its save before sending another
     bool m_IsOvertaken = false;  // another device went on: nothing is sent until the saves are loaded anew
     engine::Connection m_AtQuit;
   };
