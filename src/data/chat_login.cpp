@@ -89,9 +89,10 @@ void ChatLogin::ForgetLoginInUrl() {
 
 std::string ChatLogin::Filed(const std::string& name) { return FiledIn(GameData::Current(), name); }
 std::string ChatLogin::FiledIn(const ISaveProvider& save, const std::string& name) {
-  const std::string oldest = save.GetString(s_OldestChat, ""), present = s_Chat.empty() ? "" : s_Login + s_Chat;
-  // If the save doesn't name its oldest chat, that is the one with the oldest login.
-  const bool isOldest = oldest.empty() ? save.GetString(present, "") == save.GetString(s_Login, "") : oldest == s_Chat;
+  const std::string oldest = save.GetString(s_OldestChat, "");
+  const std::string login = s_Chat.empty() ? "" : save.GetString(s_Login + s_Chat, "");
+  // Earlier versions of the game kept the oldest chat's login, but not its id. So the logins are compared.
+  const bool isOldest = oldest.empty() ? login == save.GetString(s_Login, "") : oldest == s_Chat;
   return isOldest ? name : name + "_" + s_Chat;
 }
 
@@ -101,7 +102,8 @@ std::string ChatLogin::FiledOnDevice(const std::string& name) {
   constexpr const char* key = "oldest_chat";
   std::string oldest = engine::preferences.GetString(key);
   if (oldest.empty()) {
-    if (IsVisit() && IsSaveOfServer()) return name + "_" + s_Chat;  // the name alone is for home
+    // The name without an id is for the chat at home, which this device may not have met yet.
+    if (IsVisit() && IsSaveOfServer()) return name + "_" + s_Chat;
     oldest = Read(s_OldestChat);
     if (oldest.empty()) return Filed(name);
     engine::preferences.SetString(key, oldest);
@@ -111,13 +113,14 @@ std::string ChatLogin::FiledOnDevice(const std::string& name) {
 
 std::string ChatLogin::KeyOnServer(const ISaveProvider& save, const std::string& key) {
   if (IsLoginOfOtherChat(save, key)) return "";
-  // At home, the login of an unknown chat is copied, too. Then that chat's data keep the plain names.
-  const bool isNameTaken = !LoginOfUnknownChat(save).empty() && !IsVisit();
+  // At home, a login of an unknown chat is copied, too. Then the keys without an id stay with that chat's data.
+  const bool isForUnknownChat = !LoginOfUnknownChat(save).empty() && !IsVisit();
   for (const std::string name : {GameConstants::SAVE_KEY_TOURNAMENTS, GameConstants::SAVE_KEY_CLAN_FOUNDING_PAID,
                                  GameConstants::SAVE_KEY_CLAN_GIFTS}) {
     if (s_Chat.empty() || (key != name && !key.starts_with(name + "_"))) continue;
-    if (key == FiledIn(save, name)) return IsProven() && !isNameTaken ? name : key;
-    return isNameTaken && key == name ? key : "";
+    if (isForUnknownChat && key == name) return key;
+    if (key != FiledIn(save, name)) return "";  // it belongs to another chat
+    return IsProven() && !isForUnknownChat ? name : key;
   }
   return key;
 }

@@ -2,10 +2,11 @@
 // The logins by which chats know the player. Each chat makes a login for him, and anybody who has it can pass for him
 // there. So the game sends a login only to the chat that made it.
 //
-// When a chat greets, it proves its id, and the save keeps the login under that id. A chat of an earlier version greets
-// plainly, and a stranger's chat can pretend to be one. So the save keeps its login under its address.
+// A chat proves its id when it greets the game, and the save keeps the login under that id. A chat of an earlier
+// version can't, and a stranger's chat can pretend to be one. So the save keeps their logins under their addresses.
 //
-// The oldest chat of a save has plain keys for its login and other data, since earlier versions look there.
+// The oldest chat of a save is the first one with an id that gave the player a login. Its login and its other data have
+// keys without that id, since earlier versions of the game look there.
 #include <string>
 
 namespace Drav::Data {
@@ -14,13 +15,14 @@ class ISaveProvider;
 
 class ChatLogin {
  public:
-  // Call GoTo before the game connects to a chat, and Meet when the chat has greeted. `id`: "" after a plain greeting.
+  // Call GoTo before the game connects to a chat, and Meet when the chat has greeted. `id`: "" if it hasn't proved one.
   static void GoTo(const std::string& address);
   static void Meet(const std::string& id);
   static bool IsProven() { return s_Chat != s_Address; }
   static bool IsTrusted();       // true: the game takes the player's name from this chat
   static std::string Present();  // the player's login at the chat that was met last; "" if he is new there
-  static void Keep(const std::string& login);  // a chat with proof also becomes the oldest, if the save has none
+  // Saves the login at the present chat. If the save has no oldest chat yet, a chat with an id becomes that.
+  static void Keep(const std::string& login);
 
   // The save may have a login without the id of its chat, from an earlier version of the game or of that chat. So the
   // game asks each chat whether it knows the login's fingerprint. A stranger's chat could lie, so on a server that the
