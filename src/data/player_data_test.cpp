@@ -65,7 +65,7 @@ TEST_CASE_FIXTURE(PlayerFixture, "currencies") {
   money.OnAdd.Add([&](int value) { calls += "add " + std::to_string(value) + "; "; });
   money.OnEarn.Add([&](int value) { calls += "earn " + std::to_string(value) + "; "; });
   money.OnSpend.Add([&](int value) { calls += "spend " + std::to_string(value) + "; "; });
-  CHECK(Saves->Values["money"] == "500");  // the start stays, also when its default changes
+  CHECK(Saves->Values["money"] == "500");  // saved at once, so that a later default doesn't change it
   money.Add(0, true);
   money.Add(-5, true);
   money.Set(-1);
@@ -88,7 +88,7 @@ TEST_CASE_FIXTURE(PlayerFixture, "a car's tuning is read as it was written, and 
   CHECK(fresh.PlateType == NumberPlateType::Simple);
   CHECK(fresh.ColorWindowSaturation == 1.16f);
 
-  Start.MaxWindowColorSaturation = Start.MaxWheelSize = Start.MaxVehicleHeight = 20;  // room for a value each
+  Start.MaxWindowColorSaturation = Start.MaxWheelSize = Start.MaxVehicleHeight = 20;  // allows the values below
   VehicleTuningData tuned = fresh;
   int index = 0;
   EachTuningField([&](const TuningKeys&, auto value, auto) {
@@ -114,7 +114,7 @@ TEST_CASE_FIXTURE(PlayerFixture, "a car's tuning is read as it was written, and 
   CHECK(Saves->Values["vehicle_livery_decalscar_damaged"] == "[{");
 }
 
-TEST_CASE_FIXTURE(PlayerFixture, "tuning that a car's lists don't know") {
+TEST_CASE_FIXTURE(PlayerFixture, "tuning values that a car doesn't offer are replaced") {
   Tuning.BodyColors.resize(3);
   Start.DefaultBodyColorIndex = 1;
   Start.DefaultWheelIndex = 7;
@@ -159,7 +159,7 @@ TEST_CASE_FIXTURE(PlayerFixture, "prices and unlock rules of tuning elements") {
   CHECK(prices.GetPrice(red, TuningType::BodyColor) == 77);
   CHECK(prices.GetClanLevelRequirement(red, TuningType::BodyColor) == 4);
   CHECK(prices.GetPrice(glass, TuningType::BodyColor) == 5000);
-  prices.BodyColors.insert(prices.BodyColors.begin(), red);  // only the first of a value counts
+  prices.BodyColors.insert(prices.BodyColors.begin(), red);  // only the first red one counts
   CHECK(prices.GetPrice(red, TuningType::BodyColor) == 5000);
   red.OverrideUnlockLogic = true;
   CHECK(prices.GetPrice(red, TuningType::BodyColor) == 1);
@@ -270,7 +270,7 @@ TEST_CASE("decals") {
   CHECK(DecalDataUtility::GetHash({decal, other}) != DecalDataUtility::GetHash({other, decal}));
 }
 
-TEST_CASE("other stores speak the same language") {
+TEST_CASE("the other stores keep values of every kind") {
   GameData::IsDraft = true;
   Kelto::Utils::XXTEA::SetKey("fourteen-chars");
   engine::LogCapture log;

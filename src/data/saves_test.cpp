@@ -36,7 +36,7 @@ namespace {
 
 constexpr char SaveName[] = "/game_save_data.json";
 
-// Signs in at once, and its token says nothing but which store may take it.
+// Signs in at once, and its token says nothing but which database may take it.
 struct QuickSignIn final : Network::Client::Data::ISignInService {
   void Activate() override {}
   engine::Task<Network::Client::Data::SignInStatus> Authenticate(bool) override {
@@ -44,7 +44,7 @@ struct QuickSignIn final : Network::Client::Data::ISignInService {
   }
   bool IsAuthenticated() const override { return true; }
   std::string UserId() const override { return "somebody"; }
-  std::string Token(IdentityPlatform, const std::string& store) override { return "for " + store; }
+  std::string Token(IdentityPlatform, const std::string& database) override { return "for " + database; }
 };
 
 // A player's save on the server.
@@ -55,22 +55,23 @@ struct KeptSave : std::map<std::string, std::string> {
   std::string Writer;
 };
 
-// A data folder, a game server in memory, and frames of half a second.
+// A data folder, and a game server in memory.
 struct SaveFixture {
   TestFolder Folder;
   engine::LogCapture Log;
-  std::map<std::string, KeptSave> Server;  // by player
-  bool IsFull = false;                     // it stores nothing, and still gives what it has
-  bool Reachable = true, Loses = false;    // Loses: it takes the save, its answer gets lost
-  std::optional<std::string> Nonsense, Proof;
-  bool IsEarlier = false;  // it can't say what store it has, and takes no token for one
-  bool Counts = true;      // a server of an earlier version doesn't number the saves
+  std::map<std::string, KeptSave> Server;      // by player
+  bool IsFull = false;                         // it stores nothing, and still gives what it has
+  bool Reachable = true, Loses = false;        // Loses: it takes the save, its answer gets lost
+  std::optional<std::string> Nonsense, Proof;  // its answer to every request; to /whoisthere
+  bool IsEarlier = false;                      // a server of an earlier version can't prove which database it has
+  bool Counts = true;                          // one of an earlier version doesn't number the saves
   std::vector<std::string> Asked;
   int Sends = 0;
   std::string Address = "here";
-  engine::AccountKey Ours = engine::AccountKey::Generate(), Theirs = engine::AccountKey::Generate(), Store = Ours;
-  engine::Replaced<engine::Task<std::string>()> NamesItself{NetworkSaveSystem::ServerAddress,
-                                                            [this] { return Name(); }};
+  engine::AccountKey FirstKey = engine::AccountKey::Generate(), OtherKey = engine::AccountKey::Generate();
+  engine::AccountKey DatabaseKey = FirstKey;  // with it the server proves which database it has
+  engine::Replaced<engine::Task<std::string>()> ServerAddress{NetworkSaveSystem::ServerAddress,
+                                                              [this] { return GetAddress(); }};
 
   SaveFixture() {
     engine::SetDataFolder(Folder.Path);
@@ -83,7 +84,7 @@ struct SaveFixture {
     Stop();
     GoogleLocalUserIdentity::UseService(nullptr);
   }
-  engine::Task<std::string> Name() { co_return Address; }
+  engine::Task<std::string> GetAddress() { co_return Address; }
   void SignIn(const std::string& id) { LocalUserIdentity::Use(IdentityPlatform::Google, id); }
 
   engine::Task<std::optional<std::string>> Answer(std::string path, std::string json) {
@@ -94,8 +95,10 @@ struct SaveFixture {
     auto request = engine::ParseJson(json);
     if (path == "/whoisthere" && IsEarlier) co_return "";
     if (path == "/whoisthere")
-      co_return Proof ? *Proof : fmt::format(R"({{"Answer":"{}"}})", Store.Answer((*request)["Question"].AsString()));
-    if (!Proof && (*request)["token"].AsString() != "for " + (IsEarlier ? "" : Store.Id())) co_return std::nullopt;
+      co_return Proof ? *Proof
+                      : fmt::format(R"({{"Answer":"{}"}})", DatabaseKey.Answer((*request)["Question"].AsString()));
+    if (!Proof && (*request)["token"].AsString() != "for " + (IsEarlier ? "" : DatabaseKey.Id()))
+      co_return std::nullopt;
     std::string id = (*request)["platformId"].AsString();
     if (path == "/setsaves") {
       ++Sends;
@@ -118,7 +121,6 @@ struct SaveFixture {
 
   void Frames(double seconds) {
     for (; seconds > 0; seconds -= 0.1) {
-      engine::loop.Time.Real += 0.1;  // what the world takes from the clock of the machine
       engine::world.Frame(0.1);
       usleep(500);  // the workers need some time too
     }
@@ -126,8 +128,7 @@ struct SaveFixture {
   // Gives workers and the server the time they need, however busy this machine is.
   bool Soon(const std::function<bool()>& happened) {
     for (int i = 0; i < 3000 && !happened(); ++i) {
-      engine::loop.Time.Real += 0.01;
-      engine::world.Frame(0.01);
+      engine::world.Frame(0.02);
       usleep(500);
     }
     return happened();
@@ -146,11 +147,12 @@ struct SaveFixture {
       if (entry.path().filename().string().starts_with("unsent_") && entry.path().extension() == ".save") return true;
     return false;
   }
-  // The file goes a moment after the server has the change, and must not be taken for that of the next one.
+  // The game deletes the file of unsent changes a moment after the server has them. Wait for that before the next
+  // change, or UnsentIsKept finds the old file.
   bool NothingWaits() {
     return Soon([this] { return !NetworkSaveSystem::HasPendingChanges() && !UnsentIsKept(); });
   }
-  bool LocalIsErased() {
+  bool LocalIsSetAside() {
     return Soon([this] { return Saved().empty(); });
   }
   // True when a store was chosen.
@@ -243,7 +245,7 @@ TEST_CASE_FIXTURE(SaveFixture, "the local file keeps values of every kind") {
   CHECK(odd.GetBool("record", true));
 }
 
-TEST_CASE_FIXTURE(SaveFixture, "the local file follows within a second, and at the end") {
+TEST_CASE_FIXTURE(SaveFixture, "changes reach the local file within a second, and when the game ends") {
   REQUIRE(Start(true));
   for (int i = 0; i < 50; ++i) GameData::Current().SetInt("count", i);
   CHECK_FALSE(std::filesystem::exists(Folder.Path + SaveName));
@@ -251,8 +253,7 @@ TEST_CASE_FIXTURE(SaveFixture, "the local file follows within a second, and at t
   CHECK(Saved()["count"] == "49");
   engine::Connections listening;
   listening += GameData::OnFlush.Add([] { GameData::Current().SetString("metres", "held back"); });
-  Frames(7);
-  CHECK(Saved()["metres"] == "held back");
+  CHECK(Soon([this] { return Saved()["metres"] == "held back"; }));
   GameData::Current().SetInt("count", 50);
   Stop();
   CHECK(Saved()["count"] == "50");
@@ -396,14 +397,13 @@ TEST_CASE_FIXTURE(SaveFixture, "a sign-in moves local data, takes the cloud's, o
 TEST_CASE_FIXTURE(SaveFixture, "signing in moves everything, and the local file goes only when the server has it") {
   Values mine{{"player_money", "5"}, {"player_crystals", "9"}, {"purchased_vehicleX", "1"}, {"empty", ""}};
   SaveLocally(mine);
-  Reachable = true;
   SUBCASE("in one go") {
     REQUIRE(Start());
     CHECK(Saved()["player_crystals"] == "9");
     CHECK(ServerHas("player_crystals", "9"));
     CHECK(Server["somebody"]["purchased_vehicleX"] == "1");
     CHECK_FALSE(Server["somebody"].contains("empty"));
-    CHECK(LocalIsErased());
+    CHECK(LocalIsSetAside());
   }
   SUBCASE("with the program killed before the server answered") {
     REQUIRE(Start());
@@ -416,9 +416,9 @@ TEST_CASE_FIXTURE(SaveFixture, "signing in moves everything, and the local file 
     CHECK_FALSE(GameData::ConflictData());
     CHECK(GameData::Current().GetInt("player_crystals", 0) == 9);
     CHECK(ServerHas("player_money", "5"));
-    CHECK(LocalIsErased());
+    CHECK(LocalIsSetAside());
   }
-  SUBCASE("with a server that can't read its saves at first") {
+  SUBCASE("with a server that doesn't answer at first") {
     Reachable = false;
     REQUIRE(Start());
     GameData::Current().SetInt("player_money", 6);
@@ -427,7 +427,7 @@ TEST_CASE_FIXTURE(SaveFixture, "signing in moves everything, and the local file 
     REQUIRE(Start());
     CHECK_FALSE(GameData::ConflictData());
     CHECK(ServerHas("player_money", "6"));
-    CHECK(LocalIsErased());
+    CHECK(LocalIsSetAside());
     // From now on the server's copy is the newer one, so the game doesn't start with the local file.
     GameData::Current().SetInt("player_money", 7);
     Reachable = false;
@@ -458,7 +458,7 @@ TEST_CASE_FIXTURE(SaveFixture, "signing in moves everything, and the local file 
     Loses = false;
     REQUIRE(Start());
     CHECK_FALSE(GameData::ConflictData());
-    CHECK(LocalIsErased());
+    CHECK(LocalIsSetAside());
   }
 }
 
@@ -480,15 +480,15 @@ TEST_CASE_FIXTURE(SaveFixture,
   CHECK(GameData::Current().GetString(ChatLogin::Filed("clan_founding_paid"), "") == "");
   const engine::Options before = engine::options;
   engine::options.Set("server", "friends.example.org");
-  CHECK(ChatLogin::FiledOnDevice("chat") == "chat_friends");  // also where he has never met home's chat by its id
+  CHECK(ChatLogin::FiledOnDevice("chat") == "chat_friends");  // "chat" is for the one at home
   engine::options = before;
   CHECK(Server["somebody"].contains("player_identifierfriends"));
   CHECK_FALSE(Server["somebody"].contains("player_identifierhome"));  // it would open the other chat to the friend
-  CHECK(LocalIsErased());
+  CHECK(LocalIsSetAside());
   Stop();
 
   Server.clear();
-  Store = Theirs;
+  DatabaseKey = OtherKey;
   ChatLogin::Meet("home");
   for (int start = 0; start < 2; ++start) {  // he gives no answer at first, so he is asked again
     REQUIRE(Start());
@@ -514,7 +514,8 @@ TEST_CASE_FIXTURE(SaveFixture,
   CHECK_FALSE(GameData::ConflictData());
 }
 
-TEST_CASE_FIXTURE(SaveFixture, "a login from an earlier version is sent only to the chat at home") {
+TEST_CASE_FIXTURE(SaveFixture,
+                  "a login from an earlier version goes only to the chat at home, or to a server that has it already") {
   const engine::Options before = engine::options;
   for (bool isVisit : {false, true}) {
     if (isVisit) engine::options.Set("server", "friends.example.org");
@@ -533,8 +534,8 @@ TEST_CASE_FIXTURE(SaveFixture, "a login from an earlier version is sent only to 
       Stop();
     }
     Server.clear();
-    ChatLogin::Meet("updated");  // the region's, which the game asks first whether it answers
-    REQUIRE(Start());            // the guest's progress goes there
+    ChatLogin::Meet("updated");  // the same chat can prove its id now
+    REQUIRE(Start());            // the guest's progress goes to that server
     CHECK(ServerHas("player_money", "5"));
     CHECK(Server["somebody"].contains("player_identifier") == !isVisit);
     ChatLogin::SettleCheck(true);
@@ -583,7 +584,7 @@ TEST_CASE_FIXTURE(SaveFixture, "a conflict is the player's choice") {
   }
   CHECK(readAnew);
   CHECK_FALSE(GameData::ConflictData());
-  CHECK(LocalIsErased());
+  CHECK(LocalIsSetAside());
   GameData::ResolveConflictUseCurrent();
   CHECK(Log.Contains("ResolveConflictUseCurrent, ConflictData is false, return, nothing to do"));
 }
@@ -671,13 +672,13 @@ TEST_CASE_FIXTURE(SaveFixture, "changes reach the server in spite of faults") {
     Reachable = true;
     auto first = std::exchange(Server, {{"somebody", {{"player_money", "99"}, {"saves_data_to_network", "1"}}}});
     Address = "elsewhere";
-    Store = Theirs;
+    DatabaseKey = OtherKey;
     REQUIRE(Start());
     CHECK(GameData::Current().GetInt("player_money", 0) == 99);
     Stop();
     Server = first;
     Address = "another name";
-    Store = Ours;
+    DatabaseKey = FirstKey;
     REQUIRE(Start());
     CHECK(ServerHas("player_money", "20"));
   }
@@ -723,7 +724,7 @@ TEST_CASE_FIXTURE(SaveFixture, "changes reach the server in spite of faults") {
     saves.SetInt("player_money", 21);
     CHECK(ServerHas("player_money", "21"));
   }
-  SUBCASE("the page is hidden, and may be gone before a second answer") {
+  SUBCASE("a hidden page sends its changes with the first request, since it may be gone before the second") {
     Frames(15);
     Asked.clear();
     saves.SetInt("player_money", 21);
@@ -840,7 +841,7 @@ TEST_CASE_FIXTURE(SaveFixture,
 
 TEST_CASE_FIXTURE(SaveFixture,
                   "the game doesn't tell a server who plays before the server has proved which database it has") {
-  for (const std::string& proof : {std::string(), Ours.Answer("another player's question")}) {
+  for (const std::string& proof : {std::string(), FirstKey.Answer("another player's question")}) {
     Proof = fmt::format(R"({{"Answer":"{}"}})", proof);
     CHECK_FALSE(Start());
   }
