@@ -117,7 +117,7 @@ engine::Task<void> GameData::InitializeAsync(std::shared_ptr<LocalFileDataProvid
         // The player has played, but on another server. He may go on with that here, or begin anew.
         s_SetupCurrent = s_Current = aside;
         s_ConflictData = true;
-        Log("Initialize, both storages are empty, but there is what was moved to another server. Set it temporarily");
+        Log("Initialize, both storages are empty. Set the save that was set aside last, until the player chooses");
       } else {
         InitializeService(local, cloud);
       }
@@ -130,7 +130,8 @@ engine::Task<void> GameData::InitializeAsync(std::shared_ptr<LocalFileDataProvid
       chosen = true;
     } else if (bool unsent = co_await NetworkSaveSystem::HasUnsentFile(); !unsent && !local->IsEmpty()) {
       // The player goes on with what he had as a guest, and the next start brings that to the server. If the server has
-      // a save of his after all, the mark makes the game ask him which one to keep.
+      // a save of his after all, the mark makes the game ask him which one to keep. With unsent changes of his account
+      // the start fails instead, as the guest's save lacks them.
       local->SetBool(SAVE_KEY_CONFLICT_DATA, true);
       s_Current = local;
       s_ConflictData = false;

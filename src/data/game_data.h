@@ -17,7 +17,7 @@ class LocalFileDataProvider;
 
 class GameData {
  public:
-  static const char* const SAVE_KEY_CONFLICT_DATA;  // marks a store that was in step with the cloud
+  static const char* const SAVE_KEY_CONFLICT_DATA;  // a start sets it in the save that a signed-in player goes on with
   static constexpr const char* DRAFT_PREFIX = "DRAFT_";
   static constexpr int SAVE_COOLDOWN_IN_SECONDS = 5;  // between two writes of what changes all the time
   static inline bool Logging = true;
@@ -39,7 +39,8 @@ class GameData {
   // the server, and doesn't wait for that.
   static void Flush();
   static void WriteToDisk();
-  static inline engine::Event<> OnFlush;  // comes before that, and every few seconds: write what you hold back
+  // Comes every few seconds, and before those two write. Systems then save what they hold back, such as metres driven.
+  static inline engine::Event<> OnFlush;
   // The player's progress is only in memory, as neither the disk nor the server takes it. This comes at once, and then
   // every minute.
   static inline engine::Event<> OnUnwritten;
@@ -55,7 +56,7 @@ class GameData {
   static std::string ModifySaveKey(const std::string& key);
   static std::string UnmodifySaveKey(const std::string& key);
 
-  // Chooses between the two stores by what they hold. True: `expected` is current now.
+  // Chooses between the two stores by what they hold. Returns true if it chose `expected`.
   static bool InitializeService(std::shared_ptr<ISaveProvider> current, std::shared_ptr<ISaveProvider> expected);
   static void TransferData(ISaveProvider& from, ISaveProvider& to);
   static void RunProcessSaving();

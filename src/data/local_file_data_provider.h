@@ -20,7 +20,7 @@ class LocalFileDataProvider : public ISaveProvider {
 
   LocalFileDataProvider();  // in the data folder
   explicit LocalFileDataProvider(const std::string& folder, const std::string& name = SAVE_FILE_NAME);
-  static inline std::string Damaged;  // where progress lies that couldn't be read; "" once the player knows
+  static inline std::string Damaged;  // the path of a save that couldn't be read, until the player has been told
   // The save that was set aside last, or none.
   static std::shared_ptr<LocalFileDataProvider> LastAside();
   ~LocalFileDataProvider() override;

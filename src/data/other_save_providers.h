@@ -1,6 +1,6 @@
 #pragma once
-// More stores: the device's preferences, plain or enciphered, and the cloud of a games portal. The game has them all,
-// but its start chooses none of them.
+// More stores: the device's preferences, plain or enciphered, and the cloud of a games portal. No player's values are
+// in them, since GameData::Initialize never chooses them.
 #include "data/save_provider.h"
 
 namespace Vandor::Data {

@@ -26,7 +26,7 @@ namespace Save = GameConstants;
 
 static ISaveProvider& Saves() { return GameData::Current(); }
 
-// All three are made at once, when the first is needed: their starting balances are remote settings of that moment.
+// The first call makes all three. It takes their starting balances from the remote settings of that moment.
 static std::array<PlayerCurrency, 3>& Currencies() {
   static std::array<PlayerCurrency, 3> all{
       PlayerCurrency(Save::SAVE_KEY_MONEY,

@@ -1,6 +1,6 @@
 #pragma once
-// The player's small values: money, owned vehicles and what was done to them, name, scores and firsts. Nothing is kept
-// here; every call reads or writes the current save.
+// The player's small values: money, owned vehicles and what was done to them, name, scores, and what he has already
+// done once. Nothing is kept here; every call reads or writes the current save.
 #include "data/chat_login.h"
 #include "data/player_currency.h"
 #include "engine/core/hook.h"
@@ -61,7 +61,7 @@ class PlayerData {
   static int64_t GetFirstLaunchTimestamp();
   static void SetFirstLaunchTimestamp(int64_t time);
 
-  // Scores and firsts.
+  // Scores, and what the player has already done once.
   static int GetBestScore();
   static void SetBestScore(int value);
   static int GetTotalScore();

@@ -1,5 +1,6 @@
 #pragma once
-// One row for each value of a car's tuning: how saves call it, how rooms call it, and where a car without it starts.
+// One row for each value of a car's tuning: its key in saves, its key in rooms, and its value in a car that was never
+// tuned.
 //
 //   EachTuningField([&](const TuningKeys& keys, auto value, auto start) { Send(keys.Room, data.*value); });
 #include "data/tuning_records.h"

@@ -81,7 +81,8 @@ struct TuningPermission {  // which kinds of tuning a vehicle is offered
   bool IsAllowed(TuningType type) const;  // decals always are
 };
 
-// How a vehicle looks that was never tuned. An index of -1 means none, or to be chosen when the car is first set up.
+// How a vehicle looks that was never tuned. An index of -1 means none. For wheels and the body's colour, VehicleTuning
+// then chooses one.
 class VehicleTiningDefaultConfig : public engine::Asset {
   CLASS(VehicleTiningDefaultConfig, engine::Asset)
  public:

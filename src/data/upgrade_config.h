@@ -37,7 +37,7 @@ class UpgradeConfig : public engine::Asset {
   float DefaultMultiplierDrift = 0;
   std::vector<UpgradeElementData> MultiplierDrift;
 
-  // All throw std::out_of_range for an unknown type or a step that doesn't exist.
+  // All throw std::out_of_range for an unknown type, and those that read a step also if it doesn't exist.
   float GetDefaultValue(UpgradeType type) const;
   float GetAddValue(UpgradeType type, int index) const { return Step(type, index).AddValue; }
   float GetValue(UpgradeType type, int index) const { return GetDefaultValue(type) + GetAddValue(type, index); }

@@ -6,7 +6,7 @@
 
 namespace Drav::Data {
 
-class VehicleConfigurationBase : public UniqueDatacard {  // Id is the vehicle's in every save
+class VehicleConfigurationBase : public UniqueDatacard {  // saves know the vehicle by its Id
   CLASS(VehicleConfigurationBase, UniqueDatacard)
  public:
   float EngineFuelTankCapacity = 30, NitroFuelTankCapacity = 2;  // before upgrades

@@ -75,8 +75,8 @@ int VehicleTuningConfiguration::GetAmountPurchasedElements(const std::string& ve
   return amount;
 }
 
-// Returns the element whose own price and rule count: this one, or the first with the same value in this price list.
-// nullptr if neither has its own. Then those of the kind of tuning count.
+// Returns the element whose price and unlock rule hold for `data`. That is `data` if it has its own, else the first
+// element with the same value in this price list. nullptr if that has none either: then those of `type` hold.
 const LockedTuning* VehicleTuningConfiguration::FindRule(const LockedTuning& data, TuningType type,
                                                          const char* error) const {
   if (data.OverrideUnlockLogic) return &data;

@@ -1,6 +1,6 @@
 #pragma once
 // Everything that one vehicle can be tuned with: a list of elements for each kind of tuning. An element's place in its
-// list is its index in saves, in rooms and among what was bought. One more of these serves all vehicles as price list.
+// list is its index in saves, in rooms and among what was bought. The price list of all vehicles is one of these, too.
 #include "data/tuning_records.h"
 
 namespace Drav::Data {
