@@ -45,12 +45,14 @@ constexpr size_t MaxListsOfStep = 1024 * KB;  // to all connections; the other l
 constexpr Allowance GangNews{256 * KB, 2048 * KB};  // bytes to all of them together
 constexpr double GangNewsAgain = 60;                // seconds from one such list to the next
 
-// ---- Texts: in 16-bit units, as the game counts them; ids in bytes ----
+// ---- Texts ----
+// In 16-bit units, as the game counts them:
 constexpr size_t ShortestName = GameConstants::PLAYER_NICKNAME_MIN_LENGTH,
                  LongestName = GameConstants::CLAN_MAX_LENGTH_NAME, LongestTag = GameConstants::CLAN_MAX_LENGTH_TAG,
                  LongestDescription = GameConstants::CLAN_MAX_LENGTH_DESCRIPTION, LongestMessage = 500;
+// In bytes:
 constexpr size_t LongestId = 64, LongestPlace = 96, LongestIcon = 16, LongestScoreName = 200;
-constexpr size_t MaxUserAttributes = 256, MaxGangAttributes = 16 * KB;  // bytes of all attributes, as JSON
+constexpr size_t MaxUserAttributes = 256, MaxGangAttributes = 16 * KB;  // of all attributes, as JSON
 
 // ---- Players ----
 constexpr size_t MaxUsers = 500000;

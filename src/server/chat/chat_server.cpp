@@ -157,7 +157,7 @@ void ChatServer::GreetWithProof(Session& session, const std::string& question, c
 }
 
 // A game of an earlier version sends the player's login in the address. If the chat doesn't know this login, it closes
-// the connection, and the game comes back for a new one.
+// the connection, and the game connects again to get a new login.
 void ChatServer::GreetPlainly(Session& session, std::string login) {
   if (!login.empty() && !m_People->FindByLogin(login)) return m_Outbox->Close(session, PolicyViolation);
   Login(session, std::move(login));

@@ -335,7 +335,7 @@ TEST_CASE("a class behind one address can talk in a room, and a flood from there
     }
   int heard = 0;
   std::string refusal;
-  for (int i = 0; i < 200; ++i) {  // each with a new name
+  for (int i = 0; i < 200; ++i) {  // each time a new player
     Player& stranger = arrive("10.9.9.9");
     const std::string answer = write(stranger);
     heard += answer.empty();

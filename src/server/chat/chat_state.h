@@ -55,7 +55,7 @@ struct Session;
 
 struct GivenAnswer {     // to a request that mustn't count twice
   size_t RequestId = 0;  // its hash
-  uint64_t Change = 0;   // has to be stored before the answer is sent; 0: nothing has
+  uint64_t Change = 0;   // the answer is sent once this change is stored; 0: at once
   std::string Refusal;   // "" for success
 };
 
@@ -73,12 +73,14 @@ struct User {
   // Written by Rooms:
   std::vector<Room*> Rooms;
   std::vector<std::string> LeftRooms;  // rooms of the game in which he was, the newest last
-  TesselChat::UserLocation Location = TesselChat::UserLocation::Offline();
   Allowance Writing = Limits::Writing;
 
   // Written by ChatServer:
   std::vector<Session*> Sessions;    // the oldest first
   std::vector<GivenAnswer> Answers;  // the newest last
+
+  // Written by Rooms, and by ChatServer when he comes or goes:
+  TesselChat::UserLocation Location = TesselChat::UserLocation::Offline();
 
   // He isn't shown the requests of players whom he ignores. Their lines in rooms are hidden by his game.
   bool Ignores(const std::string& extId) const { return std::ranges::count(Kept.Ignored, extId) > 0; }

@@ -137,8 +137,8 @@ void Gangs::MemberLeft(const std::string& extId, const Gang& gang) {
   m_Outbox.MakeDue(*user, GangList | GangRequests);
 }
 
-// If all places are taken, this deletes the gang whose members have stayed away for the longest time. But a gang with a
-// visitor within the last month stays.
+// If all places are taken, this deletes the gang whose members have stayed away for the longest time. But a gang stays
+// if one of its members came within the last month.
 bool Gangs::MakeRoom() {
   if (m_Gangs.size() < Limits::MaxGangs && m_Members < Limits::MaxMembersOfAllGangs) return true;
   auto lastVisit = [this](const auto& entry) {

@@ -40,7 +40,7 @@ class People {
   // The players of one address have a budget together for what the server stores. False: they have used it up.
   bool TakeDisk(const User& user, size_t bytes);
 
-  bool RefreshBans() { return m_Banned.Refresh(m_Time.Now); }  // true: others are banned now
+  bool RefreshBans() { return m_Banned.Refresh(m_Time.Now); }  // true: the list of bans has changed
   bool IsBanned(const User* user, const std::string& address) const;
   bool IsHidden(const User& user) const;  // from the lists of scores and gangs, as he is banned
 

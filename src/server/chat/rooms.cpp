@@ -107,7 +107,7 @@ Reply Rooms::LeaveRoom(User& user, const Message& request) {
 
 // ---- The rooms of the game follow the game server ----
 
-// Gives no answer while the game server hasn't said that the player plays there.
+// Gives no answer until the game server has said that the player plays there, or that he is barred.
 Reply Rooms::AnswerKnock(User& user, const std::string& roomId) {
   Room* room = Find(roomId);
   if (!room || !room->Game) return {};
