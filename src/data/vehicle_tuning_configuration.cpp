@@ -75,8 +75,9 @@ int VehicleTuningConfiguration::GetAmountPurchasedElements(const std::string& ve
   return amount;
 }
 
-// Returns the element whose price and unlock rule hold for `data`. That is `data` if it has its own, else the first
-// element with the same value in this price list. nullptr if that has none either: then those of `type` hold.
+// Returns the element that sets the price of `data` and how it is unlocked. That is `data` itself or, if it sets
+// nothing, the first element with the same value in this price list. nullptr if neither sets anything: then `type`
+// decides.
 const LockedTuning* VehicleTuningConfiguration::FindRule(const LockedTuning& data, TuningType type,
                                                          const char* error) const {
   if (data.OverrideUnlockLogic) return &data;
