@@ -17,14 +17,16 @@ class LocalFileDataProvider;
 
 class GameData {
  public:
-  static const char* const SAVE_KEY_CONFLICT_DATA;  // a start sets it in the save that a signed-in player goes on with
+  // Marks the save with which a signed-in player has started the game. If only the server's save has the mark,
+  // the game takes that save without asking him.
+  static const char* const SAVE_KEY_CONFLICT_DATA;
   static constexpr const char* DRAFT_PREFIX = "DRAFT_";
   static constexpr int SAVE_COOLDOWN_IN_SECONDS = 5;  // between two writes of what changes all the time
   static inline bool Logging = true;
   static inline bool IsDraft = false;  // a draft build keeps its values apart
 
   static bool IsInitialized() { return s_IsInitialized; }
-  static ISaveProvider& Current();  // before the first Initialize a store that keeps nothing
+  static ISaveProvider& Current();  // before the first Initialize, a store that is only in memory
   static bool HasCurrent() { return s_Current != nullptr; }
   static bool ConflictData() { return s_ConflictData; }  // local and cloud data wait for the player's choice
 

@@ -237,11 +237,11 @@ void NetworkSaveSystem::OpenUnsentFile(const std::string& address) {
     // server's address.
     const bool hasAddress =
         other == UnsentPath(account, address) || other == FormerUnsentPath(Stamp().Add(account).Add(address));
-    // It is also for this server if its changes build on the server's save. An empty save doesn't tell, since a new
-    // player has one on every server. The oldest files, whose names have no address, are taken even so.
-    const bool canTell = !s_State.m_CachedData.Empty() || other == FormerUnsentPath(Stamp().Add(account));
+    // Otherwise its changes must build on the server's save. An empty save isn't enough, since a new player has one on
+    // every server. For the oldest files it is enough, because their names never have an address.
     const bool buildsOnSave = std::ranges::count(unsent.ServerStamps, s_State.m_Unsent.ServerStamps.front()) > 0;
-    if (!hasAddress && !(canTell && buildsOnSave)) continue;
+    const bool isEnough = !s_State.m_CachedData.Empty() || other == FormerUnsentPath(Stamp().Add(account));
+    if (!hasAddress && !(buildsOnSave && isEnough)) continue;
     unsent.Number = 0;  // the number may come from another database
     if (s_State.m_UnsentFile->Write(++s_State.m_LastWrite, [&] { return engine::Save(unsent); }))
       engine::DeleteFile(other);
