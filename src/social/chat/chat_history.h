@@ -1,6 +1,6 @@
 #pragma once
-// Saves conversations and room members on the device, but not those of game rooms and of clans that the player has
-// left.
+// Saves conversations and the members of rooms on the device. It leaves out the conversations of game rooms, and of
+// clans that the player has left.
 #include "social/chat/chat_module.h"
 
 namespace TesselChat::Modules::Chat {

@@ -28,7 +28,8 @@ class UserManager final : public engine::Living, public IEventListener {
   std::string Filed(const std::string& name) const { return UserDataProvider->Filed(name); }
   bool IsLoginSuccess() const { return m_IsLoginSuccess; }
   const TesselChat::UserLocation& UserLocation() const { return m_UserLocation; }
-  // Calls the handler now, and after each login and rename. Before the first login it gets nullptr.
+  // Calls the handler now, and after each login and rename. Before the first login it gets the player as his save knows
+  // him, or nullptr.
   template <class F> engine::Connection OnUpdate(const engine::Tracked* owner, F handler) {
     handler(UserData ? &*UserData : nullptr);
     return m_OnUpdate.Add(owner, std::move(handler));
@@ -50,7 +51,7 @@ class UserManager final : public engine::Living, public IEventListener {
   std::shared_ptr<IUserDataProvider> UserDataProvider;
   EventManager& m_EventManager;
   std::optional<UserModel> UserData;
-  std::string m_Question;  // the question to the present chat; "" once the chat has answered it
+  std::string m_Question;  // the chat proves its id by answering this; "" once it has
   bool m_IsLoginSuccess = false;
   TesselChat::UserLocation m_UserLocation = TesselChat::UserLocation::Offline();
   engine::Event<const UserModel*> m_OnUpdate;

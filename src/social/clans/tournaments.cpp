@@ -160,7 +160,7 @@ engine::Task<void> TournamentManager::Initialize() {
   m_Initializing = false;
 }
 
-// The clan may get a gift before the game knows this week's event. The points wait for that.
+// Counts the experience that the player gives his clan, as soon as the game knows this week's event.
 engine::Task<void> TournamentManager::CountExperience(int32_t experience) {
   co_await engine::Until([this] { return m_Initialized; });
   Triggers::InvokeAddClamExp(experience);

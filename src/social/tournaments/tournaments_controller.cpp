@@ -112,15 +112,16 @@ void TournamentsController::CaptureRewardsOverrides() {
   });
 }
 
-// True for 60 days after the end; then the leaderboard forgets the tournament. If the end lies ahead, the device's date
-// is wrong.
+// Whether the player can get the prize of an ended tournament now. The leaderboard forgets a tournament 60 days after
+// its end. If the end is still to come, the server's date is or was wrong, and the prize waits.
 static bool AwaitsPrize(const ClientTournamentData& tournament) {
   constexpr int64_t forgottenAfter = 60 * 86400;
   const int64_t over = TournamentsController::CurrentUnixTime() - tournament.endTime;
   return over >= 0 && over < forgottenAfter;
 }
 bool TournamentsController::CompleteEndedTournaments() {
-  constexpr size_t most = 50, mostPaid = 250;  // more than a player can win before the leaderboard forgets them
+  constexpr size_t most = 50;
+  constexpr size_t mostPaid = 250;  // more than a player can win before the leaderboard forgets them
   const size_t before = _ended.size();
   std::ranges::sort(_ended, {}, [](const Tournament& tournament) { return tournament->endTime; });
   if (before > most) _ended.erase(_ended.begin(), _ended.end() - most);
@@ -149,7 +150,7 @@ void TournamentsController::GiveRewards(const ClientTournamentData& tournament) 
     if (!reward.IsNull()) Drav::UniversalReward::ShowReward(reward, 1, {}, "key_received_tournament_reward");
 }
 
-// Sorts the tournaments by the device's date into running and ended ones, and adds those that have begun. The ended
+// Sorts the tournaments by the server's date into running and ended ones, and adds those that have begun. The ended
 // ones are kept, because the date may be wrong. Returns true if some have begun.
 bool TournamentsController::SortTournaments() {
   std::vector<Tournament> known = std::exchange(_activeTournaments, {});

@@ -116,8 +116,8 @@ class TournamentsController : public engine::Component, public Drav::IInitializa
   engine::Ref<ListTournamentRewardsConfigs> _rewardsConfigs;
   bool _inited = false, _needSave = false;
   std::vector<Tournament> _activeTournaments;
-  // Tournaments that don't run by the device's date, which may be wrong. Each is kept until the leaderboard has told
-  // the player's place.
+  // Tournaments that have ended. While the server's date is wrong, others may be here, too. Each is kept until the
+  // leaderboard has told the player's place.
   std::vector<Tournament> _ended;
   std::vector<std::string> _paid;  // the leaderboards whose prizes were paid, so that a wrong date can't pay them twice
   std::vector<TournamentRewardOverrideEntry> _rewardsOverrides;
