@@ -30,8 +30,8 @@ static bool IsVisit() {
   const auto isGiven = [](const char* option) { return engine::options.Given(option); };
   return !engine::ThisHost().IsPage && std::ranges::any_of(std::array{"server", "region", "chat-port"}, isGiven);
 }
-// True if the present server stores this save. It knows all logins in it anyway, so nothing has to be hidden from its
-// chat.
+// True if the present server can read all logins in this save anyway. Either it stores the save, or the game runs in a
+// browser, on that server's page. So nothing has to be hidden from its chat.
 static bool IsSaveOfServer() {
   return engine::ThisHost().IsPage ||
          dynamic_cast<const Network::Client::Data::NetworkSaveProvider*>(&GameData::Current());
@@ -113,7 +113,8 @@ std::string ChatLogin::FiledOnDevice(const std::string& name) {
 
 std::string ChatLogin::KeyOnServer(const ISaveProvider& save, const std::string& key) {
   if (IsLoginOfOtherChat(save, key)) return "";
-  // At home, a login of an unknown chat is copied, too. Then the keys without an id stay with that chat's data.
+  // At home, the login of an unknown chat is copied, too, and so is that chat's data. That data has the keys without an
+  // id, so the present chat's data keeps its own keys.
   const bool isForUnknownChat = !LoginOfUnknownChat(save).empty() && !IsVisit();
   for (const std::string name : {GameConstants::SAVE_KEY_TOURNAMENTS, GameConstants::SAVE_KEY_CLAN_FOUNDING_PAID,
                                  GameConstants::SAVE_KEY_CLAN_GIFTS}) {
