@@ -85,7 +85,7 @@ void RoomMamager::DestroyEarlierObject(const PlayerClientView& owner, const std:
 
 void RoomMamager::CmdClientRoomEventObjectDestroy(int32_t viewId) {
   if (View* view = TryGetRoomObjectViewByViewId(viewId)) return DestroyRoomObjectView(*view, true);
-  // This is no fault: the owner has destroyed the object already, and a player who has just come never had it.
+  // This is no fault: a player who has just come may never have had the object.
   NETWORK_LOG("CmdClientRoomEventObjectDestroy, RoomObject ViewId:{} not found", viewId);
 }
 
@@ -136,7 +136,7 @@ void RoomMamager::ExecuteRpc(const RpcData& rpcData) {
   if (Extensions::IsBlank(rpcData.MethodName))
     return NetworkLogger::LogError("[ExecuteRpc], methodName IsNullOrWhiteSpace");
   View* view = TryGetRoomObjectViewByViewId(rpcData.ViewId);
-  // This is no fault: calls that waited while the level loaded run before their objects are made.
+  // This is no fault: a player who has just come may get calls before he gets their objects.
   if (!view) return NetworkLogger::Log("[ExecuteRpc], room object not found");
   auto result = NetworkRPC::Invoke(view->Object().Components(), rpcData.MethodName, rpcData.RpcParameters);
   if (result.Called == 1) return;
