@@ -1,6 +1,6 @@
 #pragma once
 // An object that exists once in a room and has a copy on each member's client: who owns it, which of its components
-// send their state, and which of their functions may be called from other clients.
+// send their state, and how its owner calls their functions on the copies.
 #include "engine/scene/content.h"
 #include "engine/scene/scene.h"
 #include "net/rooms/client/client_views.h"

@@ -31,7 +31,8 @@ Common::ConnectionOptions Player::Options() const {
 
 Playground::Playground() : Server(std::make_unique<Server::ServerManager>(Network.Listen())) {}
 Playground::~Playground() {
-  engine::world.Quit();  // leaves nothing to the next test, and says goodbye to players who are still there
+  // Leaves nothing to the next test. The objects go first, because they point to the players' connections.
+  engine::world.Quit();
   Players.clear();
 }
 

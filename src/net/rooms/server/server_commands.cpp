@@ -1,5 +1,5 @@
 // A function for each command that clients send. A row in the table below registers it. Those about clan tournaments
-// stand in server/.
+// stand in src/server/tournament_commands.cpp.
 #include "net/rooms/server/server_manager.h"
 #include "net/wire/command_handlers.h"
 
