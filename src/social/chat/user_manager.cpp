@@ -55,8 +55,8 @@ void UserManager::SendLogin(const ChatIdentity& chat) {
   socket->SendRequest(ChatRequest::Create(TypeMessage::LOGIN, "", std::move(login), "", false, 0)).Detach();
 }
 
-// A server of an earlier version has taken the login from the URL. If that had none, the server has made a new player,
-// though he may have a login there already. Then this returns false, and the client connects again with his login.
+// A server of an earlier version takes the login from the URL, and makes a new player if the URL has none. Returns
+// false if the save has another login for this server. The client then connects again, with that login.
 bool UserManager::AcceptLogin(const UserModel& user) {
   UserDataProvider->MeetChat("", false);
   const std::string login = UserDataProvider->LoginInUrl();

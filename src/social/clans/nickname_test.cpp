@@ -60,8 +60,9 @@ TEST_CASE("a name shows the gang's tag, the premium mark and a colour that is re
   const NicknameManager::Attributes premium{{"hasPremium", "True"}, {"premiumNickIndexColor", "0"}};
   const std::string decorated = "<sprite name=Premium> <color=#FFC52EFF>Ann</color>";
   CHECK(NicknameManager::GetModifiedNickname("somebody", "Ann", &premium, true) == decorated);
+  // The player's own attributes come from ClientAttributes, not from the call.
   ClientAttributesController::ClientAttributes = {};
-  CHECK(NicknameManager::GetModifiedNickname(me, "Ann", &premium, true) == "[RD] Ann");  // ClientAttributes count
+  CHECK(NicknameManager::GetModifiedNickname(me, "Ann", &premium, true) == "[RD] Ann");
   ClientAttributesController::ClientAttributes = premium;
   CHECK(NicknameManager::GetModifiedNickname(me, "Ann", nullptr, true) == "[RD] " + decorated);
 

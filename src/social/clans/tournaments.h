@@ -96,7 +96,7 @@ class TournamentManager final : public engine::Living {
   static engine::Task<bool> AddScore(std::string clanId, std::string eventId, int32_t score, std::string extId);
   struct EventAnswer {
     bool IsAnswered = false;
-    std::optional<ClanEventData> Data;  // none, though the server answered: no event runs
+    std::optional<ClanEventData> Data;  // none if no event runs, or if the server hasn't answered
   };
   static engine::Task<EventAnswer> GetEventData();
 

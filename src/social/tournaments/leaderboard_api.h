@@ -11,7 +11,7 @@ class LeaderboardApi {
   using Entries = std::optional<std::vector<LeaderboardEntry>>;  // none: the request failed
   struct PlayerInfo {
     bool IsAnswered = false;
-    std::optional<LeaderboardEntry> Entry;  // none, though the service answered: the player has no points there
+    std::optional<LeaderboardEntry> Entry;  // none if the player has no points there, or if the service hasn't answered
   };
 
   static bool IsInited();               // whether the game is connected to a region
