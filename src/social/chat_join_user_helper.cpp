@@ -14,7 +14,8 @@ DESCRIBE(ChatJoinUserHelper) { METHOD(GiveUp); }
 void ChatJoinUserHelper::OnStart() { m_Controller = engine::world.FindFirst<ILobbyGate>(); }
 
 engine::Task<void> ChatJoinUserHelper::JoinToUser(TesselChat::User user) {
-  if (std::exchange(m_JoinToUser, std::move(user))) co_return;  // the running join goes to the new friend instead
+  // A join that is already running goes to the new friend, unless it has asked for a room.
+  if (std::exchange(m_JoinToUser, std::move(user))) co_return;
   try {
     co_await Join(m_Joining.Restart());
   } catch (const std::exception& error) {

@@ -90,7 +90,8 @@ class ChatModule final : public IChatModule, public IEventListener {
   int CountUnread(const ChatRoom& room) const;  // leaves out hidden lines, which ignored players wrote in rooms
   void MarkAsRead(const ChatRoom& room);
 
-  // Replaces the former local or clan room. The task ends when the server has been told about all wanted rooms.
+  // Replaces the former local or clan room. The task ends when the server has been told about all wanted rooms, or when
+  // there is no connection.
   engine::Task<void> SetLocalRoom(ChatRoom room);
   engine::Task<void> SetClanRoom(ChatRoom room);
 

@@ -16,7 +16,7 @@ class ClanModule final : public IChatModule, public IEventListener {
   engine::ReplayEvent<const ClanList&> OnClansUpdate;
   engine::ReplayEvent<const JoinRequestList&> OnOutRequestsUpdate, OnIncomingRequestsUpdate;
   const ClanList& Clans() const { return m_Clans; }
-  bool IsListed() const { return m_IsListed; }  // false: the lists are still those of an earlier connection
+  bool IsListed() const { return m_IsListed; }  // the chat has sent the clans since the last login
   bool IsMember(const std::string& clanId, const std::string& extId) const;
   const JoinRequestList& OutRequests() const { return m_OutRequests; }
   const JoinRequestList& IncomingRequests() const { return m_IncomingRequests; }

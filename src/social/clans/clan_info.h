@@ -36,7 +36,7 @@ class ClanInfo {
   ClanInfo(const ClanRecord& clan, int32_t rank, const ClanLevelsSet& levels);
 
   std::string Id, Name, Description, Tag, IconIndex;
-  int32_t Rank;  // from 0, in the server's list
+  int32_t Rank;  // the clan's place in ClanModule's list, from 0
   int32_t TotalExperience, MaxLevel, CurrentLevel, TargetExpForNextLevel, ExpForMaxLevel, MaxMembers = 0;
   std::vector<ClanMemberInfo> Members;
   std::map<std::string, std::string> Attributes;

@@ -58,7 +58,7 @@ class ClanLevelsSet : public engine::Asset {
 
  private:
   bool m_UseMaxLevelByDatas = true;
-  int32_t m_MaxLevel = 50;  // used if the content names no levels
+  int32_t m_MaxLevel = 50;  // used if m_UseMaxLevelByDatas is false, or if the content names no levels
   std::vector<ClanLevelData> m_ClanLevels;
 };
 

@@ -33,7 +33,7 @@ class ClanManager : public SingletoneNulleble<ClanManager> {
   engine::Event<> OnClanJoinOrSet, OnClanUpdated, OnClanLeaved;  // the player's own clan
   engine::Event<int32_t> OnClanLocalUserExpAdd;
 
-  const std::vector<ClanPtr>& Clans() const { return m_Clans; }  // as the server orders them
+  const std::vector<ClanPtr>& Clans() const { return m_Clans; }  // ordered by id, the last one first
   const std::set<std::string>& OutJoinRequests() const { return m_OutRequestsClanIds; }
   const std::vector<JoinRequest>& IncomingJoinRequests() const { return m_IncomingRequests; }
   const ClanPtr& MyClan() const { return m_MyClan; }
