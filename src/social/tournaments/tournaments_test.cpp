@@ -209,7 +209,7 @@ TEST_CASE("scores reach the leaderboard, and the player gets his prizes") {
       return Drav::UniversalReward::Waiting();
     };
     CHECK(enterAt(today) == 2);
-    enterAt(today - 86400);  // by this date the tournaments run again
+    enterAt(today - 86400);  // on that day the tournaments were still running
     CHECK(enterAt(today) == 2);
     world.Controller->TrySetMaxScore(MaxDriftScore, 300);
     REQUIRE(world.StepUntil([&] { return !world.Top(MaxDriftScore).empty(); }));

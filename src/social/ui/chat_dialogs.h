@@ -21,11 +21,12 @@ class ChatDialog : public engine::Component, public engine::ui::IPointerTarget {
   }
   virtual void OnConfirm() = 0;
   virtual void Close() { engine::world.Destroy(m_Canvas ? m_Canvas.get() : &Object()); }
-  bool OnPointer(const engine::ui::PointerEvent& event) override;  // a click beside it closes it
+  // A click beside the dialog closes it, unless the player has changed the text.
+  bool OnPointer(const engine::ui::PointerEvent& event) override;
 
  protected:
   void OnCreate() override;
-  void Ask(std::string_view text = {});  // opens the dialog with this text in its field
+  void Ask(std::string_view text = {});  // puts this text into the field, and begins typing
   std::string Answer() const;            // trimmed
   // Closes the dialog when the request ends, in whatever way. If it succeeded, the player reads `done`.
   void CloseAfter(engine::Task<void> request, std::string done) {

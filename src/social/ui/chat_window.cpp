@@ -187,8 +187,8 @@ void ChatController::FocusInput() {
     messageInput->Activate();
 }
 
-// The conversation changed while the player was typing. He types on until he notices, so for two seconds his keys don't
-// begin a line to other people.
+// The conversation changed while the player was typing. He types on until he notices, so his keys don't begin a line to
+// other people before he has paused for two seconds.
 void ChatController::Interrupt() {
   LayAside();
   ClearFocusInput();
@@ -223,7 +223,7 @@ std::optional<int> ChatController::SecondsToWait() const {
   int count = 0;
   for (const ChatEntry& entry : chat.GetHistory(CurrentChat())) {
     const UserMessage* words = WordsOf(entry);
-    // A line with a later time was written before the clock was changed, so it doesn't count.
+    // A line with a much later time was written before the clock was changed, so it doesn't count.
     if (!words || !words->IsOut || std::abs(now - entry.SendTime) > chat.MessagesLimitInterval) continue;
     if (count++ == 0) first = entry.SendTime;
   }
@@ -385,8 +385,8 @@ void ChatNavigationController::CheckClanUI() {
 }
 
 // Changes to the global room because the old conversation has ended. A player who was writing there may type on and
-// press Enter. The global room must get none of that, nor an unfinished line that he left there, until he chooses its
-// tab himself.
+// press Enter, so Interrupt() keeps his keys out of the field for a while. It also lays aside a line that he had begun
+// for the global room, so that he doesn't send it by mistake.
 void ChatNavigationController::ToEverybody() {
   const bool isMoved = _selected != Navigation::GlobalChat;
   SelectChat(Navigation::GlobalChat);

@@ -32,7 +32,7 @@ class MemberListItem : public engine::Component {
   bool _isThisPlayer = false;
 };
 
-class ClanViewPanel : public BasePanel {  // follows the clan with that id through all changes
+class ClanViewPanel : public BasePanel {  // updates itself when its clan changes
   CLASS(ClanViewPanel, BasePanel)
  public:
   void Setup(ClanPanel& clanPanel, std::string clanId, bool force);

@@ -94,8 +94,8 @@ struct ClanWorld : ChatWorld {
   void Write(const char* name, const char* text) { Part(name).Get<engine::ui::InputField>()->SetValue(text); }
 
   void RestartWith(const std::vector<ClanRecord>& clans) {
-    Result(TesselChat::ChatClient::ConnectionManager
-               ->RequestRemoteDate());  // the server keeps a player from his first request on
+    // The server remembers a player only after his first request.
+    Result(TesselChat::ChatClient::ConnectionManager->RequestRemoteDate());
     uint16_t port = Server->Port();
     StopServer();
     {
@@ -130,7 +130,7 @@ TEST_CASE("a player founds a gang, takes somebody in, gives experience and leave
   world.Write("inputTag", "APEX");
   stage.Wait(0.3f);
   world.Click("buttonCreate");
-  CHECK(!clans.IsInClan());  // the server's list hasn't come yet
+  CHECK(!clans.IsInClan());  // a gang needs a description
   CHECK(Data::PlayerData::Crystals().Get() == 5000);
   world.Write("inputDescription", "We drive when others sleep.");
   world.Click("buttonCreate");
