@@ -218,13 +218,13 @@ TEST_CASE("what travels of a car: state, damage, lights, look") {
 
 TEST_CASE("the others see each blink of a car that signals") {
   int phases = 0;
-  Cars play;
+  bool isLit = false;
+  Cars play;  // its end turns the lights off, which still counts a phase
   Player &owner = play.AddInRoom("owner"), &guest = play.AddInRoom("guest");
   MultiplayerVehicleView* view = play.Spawn(owner);
   auto& lights = *view->Vehicle->Lights;
   auto& seen = *play.CopyOf(*view, guest)->Vehicle->Lights;
   play.Step(1);
-  bool isLit = false;
   seen.OnRightLight.Add([&](bool on) { phases += std::exchange(isLit, on) != on; });
   lights.RightOn(false);
   play.Step(2);
