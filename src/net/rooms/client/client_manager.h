@@ -35,7 +35,7 @@ class ClientManager {  // made anew for each connection
   std::shared_ptr<RoomClientView> CurrentRoom;
   PlayerPointer LocalPlayer;
   // False while the player has no level, because it loads or he is in the workshop. Then the room's commands wait, in
-  // both directions, but the client drops news about objects. Requests and their answers never wait.
+  // both directions, but the client drops notifications and news about objects. Requests and their answers never wait.
   bool IsQueueRunning = true;
   bool RoomWaits() const { return InRoom() && !IsQueueRunning; }
   ServerResponse Joined;  // the answer to the latest request to join a room; None: it hasn't come

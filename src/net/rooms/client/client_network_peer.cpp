@@ -6,7 +6,8 @@
 
 namespace Drav::Multiplayer::Client {
 
-// True for news about a level's objects. A game that loads a level asks for its objects anew, so it can drop these.
+// True for notifications and for news about objects. A game that loads a level drops these: a notification would come
+// too late, and the game asks for all objects anew.
 static bool IsOfLevel(const NetworkCommand& command) {
   switch (command.OpCode) {
     case OpCode::RoomEventObjectInstantiate:
@@ -241,7 +242,7 @@ bool ClientNetworkPeer::CmdRoomGetBufferedCommands(const std::string& userId) {
   if (!QueueInRoom("CmdRoomGetBufferedCommands", OpCode::RoomGetBufferedCommands,
                    {{PayloadFlag::UserId, userId, "userId"}}))
     return false;
-  // The waiting news about objects belongs to the former level.
+  // Waiting notifications and news about objects were meant for the former level.
   std::erase_if(CommandQueueToExecute, [](NetworkCommand* command) {
     const bool isOld = IsOfLevel(*command);
     if (isOld) command->Release();
