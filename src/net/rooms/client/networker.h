@@ -35,7 +35,8 @@ class Networker : public engine::Living {
   bool RequestCurrentLobbyUpdateRoomsData();
   engine::Task<ServerResponse> LeaveLobbyAsync();
   engine::Task<bool> CreateRoomAsync(RoomOptions roomOptions);
-  // Ok: the player is in that room, and has left his former one. Any other answer: nothing has changed.
+  // Ok: the player is in that room, and has left his former one. RoomJoinTimeout: the client has disconnected. Any
+  // other answer: nothing has changed.
   engine::Task<ServerResponse> JoinRoomAsync(std::string roomId);
   engine::Task<bool> LeaveRoomAsync();
   void AbandonRoom();  // leaves the room, if there is one; nobody waits for it
