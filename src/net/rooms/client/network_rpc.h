@@ -21,7 +21,7 @@ class NetworkRPC {
   }
 
   // Calls every fitting function of that name on these components. Answers how many fitted, how many have the name, and
-  // whether other components have it.
+  // whether any class of components has it.
   struct Result {
     int Called = 0, Named = 0;
     bool IsKnown = false;
