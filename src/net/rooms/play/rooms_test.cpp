@@ -157,8 +157,8 @@ TEST_CASE("a property that a player removes is gone for the others, and no prope
   play.Step(0.2);
   CHECK(!seen.ContainsProperty("vi"));
 
-  // Two players who wait to enter at the same time can't get the same external id either. The first of these three
-  // doesn't wait.
+  // Two players who wait to enter at the same time can't get the same external id either. The server lets the first of
+  // these three in at once, so only the other two wait.
   Player* waiting[3];
   for (int i = 0; i < 3; ++i) waiting[i] = &play.AddInLobby(fmt::format("p{}", i));
   for (Player* player : waiting) {
@@ -315,8 +315,8 @@ TEST_CASE("objects: late joiners, state, remote calls, and what others may not d
   car->View().RPC("Honk", RPCTarget::All);  // no error, because the car's horn may still come
   CHECK(play.Log.Count(engine::LogLevel::Error) == errors + 2);
 
-  // Ben calls on Anna's car, moves it, destroys it, claims to be her, and wants an object of a template for other
-  // things.
+  // Ben tries to send remote calls to Anna's car, also in her name, to move it and to destroy it. He also asks for an
+  // object whose template isn't made for rooms.
   TestCar* copy = CopyOf(*car, ben);
   copy->View().RPC("Hit", RPCTarget::Others, {"ben", 1.0f});
   RpcData forged{car->View().ViewId(), anna.UserId(), "Hit", {"ben", 1.0f}};
