@@ -74,7 +74,7 @@ void Archive::Run() {
   }
 }
 
-// Inserts a document as a trial, because a database that is over its quota still finds and removes others.
+// Inserts a document as a trial. A database that is over its quota refuses this, but still finds and removes documents.
 bool Archive::AcceptsDocuments() {
   constexpr const char* trials = "ChatTrials";
   engine::JsonValue trial;
