@@ -10,7 +10,7 @@ enum class ClientState : uint8_t {
   Connected,
   JoiningOnLobby,
   JoinedOnLobby,
-  LeavingLobby,  // never entered
+  LeavingLobby,  // unused
   CreatingRoom,
   JoiningOnRoom,
   JoinedOnRoom,

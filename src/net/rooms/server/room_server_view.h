@@ -52,8 +52,9 @@ class RoomServerView : public RoomInfo {
   RoomInfo CloneAsRoomInfo() const;  // without the owner
   std::string ToDebugString() const;
 
-  // A member sends whole score tables, but only his own rows count, by the rule of each table. False: nothing has
-  // changed. A row stays when he has gone, so it bears his name only if the chat has confirmed it.
+  // A member sends whole score tables. The server takes only his own row from each, and the table's UpdateRule decides
+  // whether it replaces his earlier one. False: nothing has changed. A row stays when he has gone, so it bears his name
+  // only if the chat has confirmed it.
   bool TakeScores(const PlayerServerView& player, const PropertyContainer& sent);
   void RenameScores(const PlayerServerView& player);  // his rows bear the name that he has now
 

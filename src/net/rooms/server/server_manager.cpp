@@ -36,8 +36,8 @@ ServerManager::~ServerManager() = default;
 void ServerManager::Receive() { Intake.Receive(); }
 void ServerManager::Update() { LobbyController.Update(); }
 
-// A small packet costs about as much as a large one. In a crowd two frames share theirs: that halves the load of the
-// sockets and delays nobody for longer than a frame.
+// A small packet costs about as much as a large one. So in a crowd the server sends only in every second frame. That
+// halves the load of the sockets and delays nobody for longer than a frame.
 void ServerManager::Send() {
   m_SkippedSend = !m_SkippedSend && Network.ConnectionCount() > Crowd;
   if (m_SkippedSend) return;
