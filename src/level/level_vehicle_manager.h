@@ -1,6 +1,6 @@
 #pragma once
-// Changing cars in the middle of a level: the player pages through his cars, each of which stands where he stopped, and
-// takes one, which is new. The car that he drove until then is gone.
+// Changing cars in the middle of a level: the player pages through his cars, which appear one by one where he stopped,
+// and takes one, without any damage. The car that he drove until then is gone.
 #include "app/entry_point.h"
 #include "engine/loop/task.h"
 #include "vehicle/vehicle.h"
@@ -20,13 +20,13 @@ using Drav::VehicleManagment::Vehicle;
 struct ISelectVehiclePanel {
   virtual ~ISelectVehiclePanel() = default;
   engine::Event<> OnPanelOpened, OnPanelClosed, OnNext, OnPrevious, OnSelect;
-  virtual void SetupVehicleManager(LevelVehicleManager& levelVehicleManager) = 0;  // its counter follows the pages
+  virtual void SetupVehicleManager(LevelVehicleManager& levelVehicleManager) = 0;  // it names the car that is on show
   virtual void SetActiveSelectButton(bool value) = 0;
   virtual void Back() = 0;  // closes it as its close button does
 };
 
-// The cars that the player can choose from while the panel is open, and the car on show. That is his own at first.
-// While he looks at others, his own stays in its place, hidden, and everything that belongs to it goes on.
+// The cars that the player can choose from while the panel is open, and the car on show. The first car of the list
+// comes first. While he looks at others, his own stays in its place, hidden, and everything that belongs to it goes on.
 class LevelVehicleManager : public engine::Living {
  public:
   LevelVehicleManager(Drav::VehicleManagment::VehicleResourceContainer& container, Vehicle& player);

@@ -16,7 +16,7 @@ class DragRace : public engine::Component {
   struct Runner {
     engine::Ref<Vehicle> Car;
     float Time = 0;  // seconds to the finish; 0: not there yet
-    float Seen = 0;  // the same of another player's car, as it looked here
+    float Seen = 0;  // the same, as seen on this machine
   };
   engine::Task<void> Prepare(engine::CancelToken token);
   engine::Task<void> Run(engine::CancelToken token);
@@ -28,7 +28,7 @@ class DragRace : public engine::Component {
   engine::Ref<engine::SceneObject> m_Mark;    // where the rival starts
   engine::Ref<RivalCar> m_Rival;              // who plays alone races against this one
   UniversalString m_Won, m_Lost, m_OwnTime, m_BothTimes;
-  UniversalString m_Starts;  // how many are still wanted for the car that they win
+  UniversalString m_Starts;  // tells how many starts the player has, and how many win him a car
   engine::CancelSource m_Race;
 };
 

@@ -82,7 +82,7 @@ class BaseHandler : public engine::Living, public IQuestHandler {
   engine::CancelSource m_ActiveCts;
 };
 
-// The car is the player's from now on, and he is shown it.
+// Shows the player a car that he has just been given.
 void ShowUnlockedVehicle(VehicleCofiguraton& config);
 
 class BaseQuestManager : public engine::Component {

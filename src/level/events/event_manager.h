@@ -63,7 +63,7 @@ class EventManager : public engine::Component,
   EventPointer& GetPointer();
   void ReleasePointer(EventPointer*& pointer);
 
-  // Panels. There is one of each. Asking for a panel that is in use only logs an error.
+  // Panels. There is one of each. Asking for a status or info panel that is in use only writes to the log.
   BaseGameEventsEventInfoPanel* GetStartPanel();
   void ReleaseStartPanel() { Release(m_CachedStartPanel.get()); }
   GameEventsGameplayPanel* GetGameplayPanel();  // releases the panel first if it is in use
@@ -102,7 +102,7 @@ class EventManager : public engine::Component,
   void ReleaseLastScore();  // hides the last score before its time is over
   static bool MaySend(const ClientBaseEvent& event) { return event.IsActive && !event.IsFinished; }
 
-  // These take panels, which don't exist before the room is set up.
+  // IsUsed and Release accept null, because there are no panels before the room is set up.
   static bool IsUsed(const BaseGameEventPanel* panel) { return panel && panel->IsUsed; }
   static void Release(BaseGameEventPanel* panel);
   void Introduce(BaseCharacterEventPanel& panel, bool asked);
@@ -110,7 +110,7 @@ class EventManager : public engine::Component,
   std::function<void()> ReleaseAfterAd(BaseGameEventPanel& panel, std::string placement);
   std::vector<EndedEntryData> CalculateEndedEntries() const;
 
-  engine::Ref<engine::SceneObject> m_Panels;  // on the screen: their parent
+  engine::Ref<engine::SceneObject> m_Panels;  // the parent of the panels
   engine::Ref<BaseGameEventsEventInfoPanel> m_CachedStartPanel;
   engine::Ref<GameEventsGameplayPanel> m_CachedGameplayPanel;
   engine::Ref<GameEventsStatusPanel> m_CachedStatusPanel;
