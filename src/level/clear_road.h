@@ -24,7 +24,7 @@ class ClearRoad : public engine::Component {
     float Reading = 0;               // seconds; a player who drives on earlier sees it again at his next stop
     std::string_view Kind;           // one of a kind is enough at each stop: others are dropped until he drives on
   };
-  static void Show(Notice notice);  // where nobody drives, at once
+  static void Show(Notice notice);  // opens it at once in a scene without a road
   // Offers money to a player who couldn't pay.
   static void OfferMoney(engine::Component& asker, std::function<bool()> isWanted = {});
   static bool IsFree();     // the car stands, and nothing else is open

@@ -113,7 +113,7 @@ void VehicleCloseDriftTracker::Raycast(float seconds) {
 
   Vec3 way = Normalized(car.RB->Velocity());
   way.y = 0;
-  // The wider the slide, the nearer to the end of the car is what comes close to the wall.
+  // The angle of the slide decides which point of the car's side is nearest to the wall.
   float angle = m_DriftTracker->VelocityAngle, widest = rules.VehacleDriftAngle;
   float follow = Clamp01(rules.SpeedRayMovement * seconds);
   m_RigntLerpValueByAngle += (Clamp01((angle + widest) / (2 * widest)) - m_RigntLerpValueByAngle) * follow;

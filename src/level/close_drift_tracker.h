@@ -23,7 +23,7 @@ class VehicleCloseDriftTracker : public engine::Component {
   CLASS(VehicleCloseDriftTracker, engine::Component)
  public:
   using Vehicle = Drav::VehicleManagment::Vehicle;
-  int CurrentScore = 0;                         // of the pass under way
+  int CurrentScore = 0;                         // since the car came close to this wall
   engine::Event<engine::Vec3, int> OnTracking;  // where the label belongs, and the bonus so far
   engine::Event<> OnHideVisuals;
   engine::Event<int> OnEndingCloseDrift, OnChangeTotalScore;

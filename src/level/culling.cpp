@@ -20,7 +20,7 @@ bool IsSeen(const engine::Vec3& place, float around) {
   const engine::Vec3 eye = camera->Object().Position(), way = place - eye;
   const float distance = Length(way);
   if (distance >= around && (distance >= 170 || Dot(way, camera->Object().Forward()) <= distance * 0.5f)) return false;
-  // A house hides what is behind it, if it hides all of a car.
+  // The place is hidden if houses cover a whole car there.
   const engine::Vec3 side = Normalized(engine::Vec3{way.z, 0, -way.x}) * 3, middle = way + engine::Vec3{0, 1, 0};
   return std::ranges::any_of(std::array{middle, middle - side, middle + side}, [&](const engine::Vec3& sight) {
     engine::RayHit wall;
@@ -87,7 +87,7 @@ void CullingManager::OnCellExited(int cellId) {
 
 void CullingManager::OnUpdate() {
   if (!m_Initialized) return;
-  if (!m_PendingAdd.empty()) m_LastPosition = {INFINITY, 0, 0};  // they wait for a pass, though the car may stand now
+  if (!m_PendingAdd.empty()) m_LastPosition = {INFINITY, 0, 0};  // forces a pass for them, also if the car stands
   for (auto& object : std::exchange(m_PendingAdd, {}))
     if (object) m_Active.insert(object);
   for (auto& object : std::exchange(m_PendingRemove, {})) m_Active.erase(object);
@@ -120,7 +120,7 @@ void CullingManager::Pass() {
   }
   size_t most = m_UseBatching ? size_t(m_ObjectsPerFrame) : m_Processing.size();
   for (size_t tested = 0; m_Next < m_Processing.size() && tested < most; ++m_Next)
-    if (m_Active.contains(m_Processing[m_Next]))  // not what was left behind since the pass began
+    if (m_Active.contains(m_Processing[m_Next]))  // skips objects that were removed since the pass began
       tested += Test(*m_Processing[m_Next], car);
   if (m_Next < m_Processing.size()) return;
   m_PassInProgress = false;

@@ -56,7 +56,7 @@ class CullingManager : public engine::Component, public IInitializable {
   using Objects = std::unordered_set<engine::Ref<CullingObject>>;
   bool NeedsPass();
   void Pass();
-  bool Test(CullingObject& object, const engine::Vec3& car) const;  // false: it didn't count
+  bool Test(CullingObject& object, const engine::Vec3& car) const;  // false: there was nothing to test
 
   float m_UpdateInterval = 0.2f, m_DistanceThreshold = 3;  // seconds, metres
   bool m_SkipInactiveObjects = false, m_UseBatching = true;

@@ -25,12 +25,12 @@ class VehicleDriftTracker : public engine::Component {
 
   engine::Event<> OnDriftStart;
   engine::Event<float> OnChangeDriftTimePercent, OnChangeScore, OnAddScore, OnChangeAngle, OnChangeMultiplier;
-  engine::Event<> OnDriftEnd;  // totals count already, the drift's own values still stand
+  engine::Event<> OnDriftEnd;  // the totals include the drift; its own values are reset afterwards
 
   void Init(Drav::VehicleManagment::Vehicle* vehicle);
   void AddCloseScore(float points);  // times the multiplier
   void ResetCurrentStatistics();
-  // One physics step; nothing is read without drift handling.
+  // One physics step. `reading` is null while the car drives without drift handling.
   void Step(const DriftReading* reading, const DriftConfiguration& rules, float seconds);
 
  protected:

@@ -1,11 +1,11 @@
 #pragma once
-// Pause, phone, chat, map, games, races and adverts take the car or its keys out of the driver's hands for a while.
-// Each of them keeps a hold, and the driver has something again once nobody holds it, in whatever order they let go:
+// Pause, phone, chat, map, games, races and adverts take the car or its keys away from the driver for a while. Each of
+// them keeps a hold. The driver gets a part back when the last hold on it ends, in whatever order they end:
 //
 //   m_Hold = level.Take(DriverHold::Driving | DriverHold::Shortcuts);
 //   m_Hold = {};
 //
-// A hold lets go when the last copy of it ends, so that nobody can be cut short and leave a dead car behind.
+// A hold ends with its last copy. So a screen that is closed unexpectedly can't leave the car locked.
 #include <memory>
 
 namespace Drav::Gameplay::VehicleManagment {

@@ -32,7 +32,7 @@ struct InteractionOptionalViewData {
 struct IInteraction {
   virtual ~IInteraction() = default;
   virtual InteractionOptionalViewData GetOptionalInteractionViewData() { return {}; }
-  virtual bool PrepareInteraction(engine::Collider& playerCollider) = 0;  // may say itself why not
+  virtual bool PrepareInteraction(engine::Collider& playerCollider) = 0;  // false: no prompt; it may explain why
   virtual InteractionData Interact(engine::Collider& playerCollider, bool success) = 0;
 };
 
@@ -63,7 +63,7 @@ class InteractionView : public Drav::UI::BasePanel {
   void Init(bool isMobile, std::string key);
   void Show(const std::string& actionText, std::function<void(bool)> callbackInteract);
   void Hide();
-  void GiveWay(bool gives);  // hides the prompt while a card has its key
+  void GiveWay(bool gives);  // hides the prompt while a card uses the same key
   void SetActionText(const std::string& actionText);
   void Tap();                                      // the touch button
   void PressByKey(engine::Key key, double since);  // `since`: when the key became free for prompts
@@ -97,7 +97,7 @@ class InteractionController : public engine::Component, public Drav::IInitializa
   void EndInteraction();
   void Interact(bool success);
   bool UpdateInteractionView();
-  // One key has one prompt: first the pay of a job that is done, then what stands here, then help for the car.
+  // Whether the key may offer help for the car. Cards, such as the pay for a job, and prompts come first.
   bool IsKeyFree() const { return !_isInteractionActive && !IsKeyTaken(); }
 
  protected:
@@ -126,7 +126,7 @@ class InteractionTrigger : public engine::Component {
   void UpdateDelayInteraction() { _timeCanNextInteraction = engine::loop.Time.Game + DELAY_BETWEEN_INTERACTION; }
   void Enter(engine::Collider& collider);
   void Exit(engine::Collider& collider);
-  void AskAgain();  // the car that was refused is still here, and the reason is gone
+  void AskAgain();  // offers the prompt to a car that was refused and is still here
 
  protected:
   void OnStart() override;

@@ -107,7 +107,7 @@ engine::Task<void> LevelManager::SpawnOrFindVehicle() {
 
 void LevelManager::InitVehicle(Vehicle& vehicle) {
   SelectedVehicle = vehicle;
-  DataTransfer::SetSelectedVehicleId(vehicle.Id());  // wherever he goes from here
+  DataTransfer::SetSelectedVehicleId(vehicle.Id());  // so that the next scene has this car, too
   vehicle.Initialize(true, true, true);
   engine::Ref(Kiv::GameController::Instance())->Init(vehicle.CarController.get());
   ApplyHolds();
@@ -150,7 +150,7 @@ void LevelManager::CountHolds(unsigned parts, int by) {
 }
 bool LevelManager::IsHeld(DriverHold::Part part) const { return m_Holds[std::countr_zero(unsigned(part))] > 0; }
 
-// Each state is set anew, since car, input and camera may have come after it was taken.
+// Sets everything each time, because the car, the input and the camera may be newer than the holds.
 void LevelManager::ApplyHolds() {
   if (SelectedVehicle) SelectedVehicle->SetCanControl(IsCanControlVehicle(), IsHeld(DriverHold::Handbrake));
   if (CarControllerInput) CarControllerInput->CanReciveCameraInput = !IsHeld(DriverHold::Looking);
@@ -168,7 +168,7 @@ void LevelManager::ApplyHolds() {
     YandexMute::Instance().UnpauseGame();
 }
 
-void LevelManager::OnDestroy() {  // whatever ended the level: the next scene has its time
+void LevelManager::OnDestroy() {  // the next scene must not begin paused
   m_IsLeaving = true;
   ApplyHolds();
 }
@@ -277,7 +277,7 @@ void LevelManager::Repair(bool smoothMeshRestore, bool moveCarWhileRestoring, bo
 void LevelManager::LeaveLevel(bool closeSession, bool isCarRepairShop) {
   RequireLevelMode("LeaveLevel");
   OnVanish();
-  m_IsLeaving = true;  // nothing holds the way out up
+  m_IsLeaving = true;  // from now on no hold stops the time
   ApplyHolds();
   DataTransfer::SetIsCarRepairShop(isCarRepairShop);
   if (SelectedVehicle) SelectedVehicle->Audio->MuteSFX();

@@ -62,7 +62,7 @@ class LevelManager : public engine::Component,
   std::vector<engine::Ref<Vehicle>> VehiclesOnLevel;
   engine::Ref<Drav::VehicleManagment::VehicleResourceContainer> VehicleContainer;
   engine::Ref<Drav::Multiplayer::Client::Gameplay::Room::LevelRoomManager> LevelRoomManager;  // in a room
-  engine::Event<const engine::Vec3&> OnMoveTo;  // before the player's car is set down there, where he drives on
+  engine::Event<const engine::Vec3&> OnMoveTo;  // before the player's car is moved there within the level
   engine::Event<> OnVanish;  // the player's car leaves its place without driving: to a start, or to the garage
 
   void Initialize() override;
@@ -79,8 +79,8 @@ class LevelManager : public engine::Component,
     return SelectedVehicle && SelectedVehicle->IsMyColliderBase(collider);
   }
   bool IsCanControlVehicle() const { return !IsHeld(DriverHold::Driving); }
-  bool IsKeyboardInputUnBlockUI() const { return IsHeld(DriverHold::Shortcuts); }  // true: they are off
-  DriverHold Take(unsigned parts) { return {*this, parts}; }       // from the driver, while somebody keeps it
+  bool IsKeyboardInputUnBlockUI() const { return IsHeld(DriverHold::Shortcuts); }  // true: the shortcuts are off
+  DriverHold Take(unsigned parts) { return {*this, parts}; }       // takes them from the driver until the hold ends
   void HoldWhileOpen(Drav::UI::BasePanel& panel, unsigned parts);  // call it once for each panel
   void SetVehicleCanControl(bool canControl, bool enableHandbrake) override;  // by the developers' window
   float* CameraSensitivity(bool vertical) const;  // of the player's input; none before he has one
@@ -104,7 +104,7 @@ class LevelManager : public engine::Component,
   void Repair(bool smoothMeshRestore, bool moveCarWhileRestoring, bool restoreEngineFuel, bool restoreNitroFuel);
   void LeaveLevel(bool closeSession, bool isCarRepairShop);
   bool IsLeaving() const { return m_IsLeaving; }  // the level goes on for a moment
-  // A player who has nothing to lose isn't asked. The term names the way that he takes.
+  // Asks the player first if he would lose something. `way` is the term on the button that leaves.
   void AskToLeave(Leaving what, std::function<void()> leave, const char* way = "level_to_garage");
   void ToggleDriftMode();
 
@@ -131,7 +131,7 @@ class LevelManager : public engine::Component,
   bool IsHeld(DriverHold::Part part) const;
   void ApplyHolds();
   engine::Task<void> InitializeAsync();
-  engine::Task<void> WatchSpawn(engine::Task<void> step);  // its failure is the spawn's
+  engine::Task<void> WatchSpawn(engine::Task<void> step);  // if it fails, so has the spawn
   engine::Task<void> SpawnOrFindVehicle();
   engine::Task<engine::Component*> WaitForRoom(engine::Component* (*find)(engine::SceneObject&), std::string name);
   void FollowWithTrackers();

@@ -27,7 +27,7 @@ struct Slide {
 
 }  // namespace
 
-TEST_CASE("a drift starts beyond its limits, holds at them, and may pause") {
+TEST_CASE("a drift starts only above the least angle, goes on at exactly that angle, and survives a short break") {
   Slide slide;
   VehicleDriftTracker& drift = slide.Tracker;
   slide.Steps(5, {15, 60, true});  // exactly the least angle doesn't start one
@@ -58,7 +58,7 @@ TEST_CASE("the multiplier rises step by step, and normal handling ends everythin
   float before = drift.CurrentScore;
   slide.Steps(1, {45, 72, true});
   CHECK(drift.CurrentScore - before == doctest::Approx(45 / 90.f * 72 * 0.02f * 3));
-  slide.Rules.CurveTargetScoreMultiplier = {{1, 150}, {2, 500}, {3, 0}, {4, 2400}};  // none means 100
+  slide.Rules.CurveTargetScoreMultiplier = {{1, 150}, {2, 500}, {3, 0}, {4, 2400}};  // 0 means 100
   std::vector<int> risesAt;
   drift.OnChangeMultiplier.Add([&](float) { risesAt.push_back(int(drift.CurrentScore / 50) * 50); });
   slide.Steps(2000, {45, 72, true});

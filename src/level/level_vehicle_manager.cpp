@@ -44,7 +44,7 @@ void LevelVehicleManager::Show(Vehicle& vehicle) {
     engine::renderer.Unseen = nullptr;
     return;
   }
-  SetLayer(vehicle, Layers::PassiveCar);  // it stands in the player's own
+  SetLayer(vehicle, Layers::PassiveCar);  // it stands inside the player's hidden car
   vehicle.ResetVehicleTo(m_Pose.Position, m_Pose.Rotation);
   vehicle.CarController->ParkingBrake = true;
 }
@@ -58,8 +58,8 @@ void LevelVehicleManager::PutAway() {
 }
 
 void LevelVehicleManager::Exchange() {
-  if (m_OldVehicle) {                                          // else it went with the room
-    const engine::Pose place = m_OldVehicle->Object().Pose();  // somebody may have pushed it on, and stand where it was
+  if (m_OldVehicle) {                                          // none if the room has closed
+    const engine::Pose place = m_OldVehicle->Object().Pose();  // others may have pushed it, and stand in its old place
     m_OldVehicle->Object().SetActive(false);
     CurrentVehicle->ResetVehicleTo(place.Position, place.Rotation);
   }

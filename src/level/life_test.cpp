@@ -65,7 +65,7 @@ TEST_CASE("the lights of a junction never show green alone to both streets") {
   CHECK(fmt::format("{}", fmt::join(phases, " ")) == "ag/ra g/r r/g ra/ag");
 }
 
-TEST_CASE("in a room the harbour train is where the server's clock has it, whenever one came") {
+TEST_CASE("all players of a room see the harbour train in the same place, whenever they came") {
   Town town;
   auto* script = world.FindFirst<Environment::SplineTraffic::Ai::BaseAi>();
   const engine::SceneObject& train = script->Object();
@@ -209,7 +209,7 @@ TEST_CASE("a thing that was knocked down stands up again only when no car is nea
   CHECK(Distance(bin.Object().Position(), place) < 0.1f);
 }
 
-TEST_CASE("on the test ground, which is no part of the town, things give way and lights shine as there") {
+TEST_CASE("the test ground works like the town, but counts as none of its regions") {
   using Environment::Regions::RegionManager;
   Town town("scenes/test ground");
   const engine::SceneObject& car = town.Level->SelectedVehicle->Object();
@@ -242,7 +242,7 @@ TEST_CASE("on the test ground, which is no part of the town, things give way and
   CHECK(RegionManager::OnVisitedRegionsTotal.Last() == std::tuple(1));
 }
 
-TEST_CASE("a wall of crates stands a slow car, bursts before a fast one, and is built up again") {
+TEST_CASE("a wall of crates stops a slow car, bursts when a fast one hits it, and is built up again") {
   Town town;
   auto& wall = *world.FindFirst<Environment::CompositeProp>();
   engine::SceneObject& crate = *wall.Object().FirstChild();
@@ -350,7 +350,7 @@ TEST_CASE("the garage's door leads to the tuning shop, and out of it again") {
   CHECK(::Multiplayer::Gameplay::StartOr({}).Position == Vec3{});  // next time he comes from elsewhere
 }
 
-TEST_CASE("a hit is told as points: its force into the obstacle up to a limit, by the weights of the hit") {
+TEST_CASE("the points of a hit grow with its force into the obstacle up to a limit, and with the hit's own factors") {
   Town town;
   auto& damage = *town.Level->SelectedVehicle->DamageController;
   damage.DamageFactor = 2;

@@ -70,7 +70,7 @@ void InteractiveActivityManager::DecreaseCooldowns(int64_t seconds) {
     ActivityCooldown now = cooldown;
     if (now.remainedTime == 0) {
       _cooldowns.erase(_cooldowns.begin() + std::ptrdiff_t(i));
-      SaveData();  // while it runs, the save needn't follow: it tells when it was written
+      SaveData();  // not each second, because the save knows when it was written
     }
     OnUpdateCooldown(now.activityID, now.remainedTime);
   }
@@ -191,8 +191,8 @@ void InteractiveActivityZoneFine::UpdateZoneState() {
 engine::Task<void> InteractiveActivityZoneFine::Pay(engine::CancelToken token) {
   for (float timer = 0; timer < _config->TimePaying();) {
     co_await engine::NextFrame(token);
-    if (!_playerCollider) co_return UpdateZoneState();    // a car that is exchanged never drives out
-    if (!_levelManager->IsCanControlVehicle()) continue;  // its driver can't leave
+    if (!_playerCollider) co_return UpdateZoneState();    // the player has changed cars
+    if (!_levelManager->IsCanControlVehicle()) continue;  // the player can't drive away now
     timer = std::min(timer + engine::loop.Time.Delta, _config->TimePaying());
     _visual->SetProgress(timer / std::max(0.01f, _config->TimePaying()));
   }
@@ -202,7 +202,7 @@ engine::Task<void> InteractiveActivityZoneFine::Pay(engine::CancelToken token) {
                 TextLocalizePresets::GetSpentCurrencyText(_config->Fine(), "Soft"), 2.f);
   } else {
     Toast::Show(TextLocalizePresets::GetInsufficientFundsText(), 2.f);
-    co_await engine::Delay(2, engine::Clock::Unscaled);  // also when the car has left meanwhile
+    co_await engine::Delay(2, engine::Clock::Unscaled);  // also if the player drives away
     Drav::Gameplay::ClearRoad::OfferMoney(*this);
   }
   UpdateZoneState();
@@ -231,7 +231,7 @@ void InteractiveActivityZoneRace::UpdateVisualText(int countdown) {
   const bool isOpen = countdown < 0 && (!_playerVehicle || IsPlayerWaiting());
   _visual->SetText(countdown > 0 ? TextLocalizePresets::GetRaceCountdownText(countdown)
                    : isOpen      ? TextLocalizePresets::GetRaceJoinText()
-                                 : TextLocalizePresets::GetRaceGoText());  // until he does
+                                 : TextLocalizePresets::GetRaceGoText());  // until the player drives off
   OnCount(countdown);
 }
 
@@ -250,7 +250,7 @@ void InteractiveActivityZoneRace::TryEnterVehicle(engine::Collider& other) {
   const bool isPlayers = _levelManager->IsPlayerVehicle(*vehicle);
   const bool isOthers = _levelManager->CurrentMode == Drav::SceneMode::Multiplayer && vehicle->MpView;
   if (!isPlayers && !(isOthers && !vehicle->MpView->IsMine()))
-    return;  // he starts races, not his rival, nor a car that he looks at
+    return;  // rivals, and cars that the player only looks at, start no races
   bool changed = false;
   if (isPlayers && _playerVehicle != vehicle) {
     _playerVehicle = vehicle;
@@ -276,7 +276,7 @@ void InteractiveActivityZoneRace::TryExitVehicle(engine::Collider& other) {
     if (collider->Object().GetInParents<Vehicle>() == vehicle) return;  // a part of it is still inside
   bool wasPlayer = _playerVehicle == vehicle;
   if (wasPlayer) _playerVehicle = nullptr;
-  const bool drivesOff = std::erase(_started, vehicle) && wasPlayer && vehicle->Running();  // not: was exchanged
+  const bool drivesOff = std::erase(_started, vehicle) && wasPlayer && vehicle->Running();  // not if he changed cars
   if (drivesOff) Drav::Gameplay::Events::GameplayEvents::InvokeOnDragRaceStarted();
   if (std::erase(_vehiclesInZone, vehicle) || wasPlayer) UpdateZoneState();
 }
@@ -312,9 +312,9 @@ engine::Task<void> InteractiveActivityZoneRace::StartCountdown(engine::CancelTok
       OnReady();
     }
     co_await engine::NextFrame(token);
-    UpdateZoneState();  // who leaves the room, or exchanges his car, never drives out
+    UpdateZoneState();  // notices players who have left the room or changed cars
     if (token.Cancelled()) co_return;
-    const bool isAlone = _levelManager->CurrentMode == Drav::SceneMode::Single;  // then the game may stand meanwhile
+    const bool isAlone = _levelManager->CurrentMode == Drav::SceneMode::Single;  // then the game can be paused
     const float passed = isAlone ? engine::loop.Time.Delta : engine::loop.Time.UnscaledDelta;
     second += passed;
     total += passed;
@@ -342,7 +342,7 @@ void InteractiveActivityZoneRace::TryTeleportToStartPoint() {
   std::ranges::stable_sort(waiting, {}, [](const auto& vehicle) {
     return vehicle->MpView ? vehicle->MpView->OwnerUserId() : std::string();
   });
-  if (waiting.size() == 2 && _startPoints.size() > 1) {  // who stand side by side don't cross each other's way
+  if (waiting.size() == 2 && _startPoints.size() > 1) {  // two cars side by side don't swap sides
     constexpr float width = 1.5f;                        // of the slimmest car
     const engine::Vec3 across = Normalized(_startPoints[1]->Position() - _startPoints[0]->Position());
     const engine::Vec3 between = waiting[0]->Object().Position() - waiting[1]->Object().Position();

@@ -1,6 +1,6 @@
 #pragma once
-// Marked areas of a level where something happens while the player's car stands in them: a fine to pay, a race that
-// starts. How long a fine can't be paid again is remembered by its id, also while the game is closed.
+// Marked areas of a level where something happens while the player's car stands in them: he pays a fine, or a race
+// starts. After a fine he is safe from all fines with its id for a while. That time also runs while the game is closed.
 #include "data/saved_document.h"
 #include "engine/scene/content.h"
 #include "engine/ui/graphics.h"
@@ -142,7 +142,7 @@ class InteractiveActivityZoneRace : public InteractiveActivityZoneBase {
   CLASS(InteractiveActivityZoneRace, InteractiveActivityZoneBase)
  public:
   enum class RaceZoneState { Idle, Countdown };
-  engine::Event<> OnReady;  // everybody stands where he starts, a second before it
+  engine::Event<> OnReady;  // a second before the start
   engine::Event<> OnGo;
   engine::Event<int> OnCount;  // the seconds left; 0: go; -1: nobody waits
   RaceZoneState State() const { return _currentState; }
@@ -175,7 +175,7 @@ class InteractiveActivityZoneRace : public InteractiveActivityZoneBase {
   RaceZoneState _currentState = RaceZoneState::Idle;
   engine::Ref<Vehicle> _playerVehicle;
   std::vector<engine::Ref<Vehicle>> _vehiclesInZone;
-  std::vector<engine::Ref<Vehicle>> _started;  // and are still inside: they have to leave before they can start again
+  std::vector<engine::Ref<Vehicle>> _started;  // must leave the zone before they can start again
   std::vector<engine::Ref<engine::Collider>> _vehicleCollidersInZone;
   int _timer = -1;
   engine::CancelSource _ctsCountdown;

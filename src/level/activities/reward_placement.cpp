@@ -45,7 +45,7 @@ void RewardWorldPlacementController::OnUpdate() {
   _tempTimeCheckCooldown = 0;
 }
 
-static bool IsOver(int64_t cooldownEnd) {  // it lasts minutes
+static bool IsOver(int64_t cooldownEnd) {  // it lasts minutes, so an end that is days ahead is wrong
   return Drav::ServerClock::HasCome(cooldownEnd, Drav::ServerClock::Timestamp());
 }
 
@@ -140,7 +140,7 @@ engine::Task<void> RewardWorldPlacementZone::RegisterAsync() {
   _controller->RegisterZone(*this);
 }
 void RewardWorldPlacementZone::OnDestroy() {
-  if (_controller) _controller->UnregisterZone(*this);  // else the level ends before it began
+  if (_controller) _controller->UnregisterZone(*this);  // none if the level ended before this place started
 }
 
 void RewardWorldPlacementZone::Activate(bool isActive) {

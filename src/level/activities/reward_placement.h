@@ -25,7 +25,7 @@ class RewardWorldPlacementConfig : public engine::Asset {
  private:
   RewardType _rewardType = RewardType::Soft;
   int _valueReward = 100;
-  float _chance = 50;  // weight beside the other ones of a place
+  float _chance = 50;  // weight among the rewards of a place
   int64_t _cooldown = 300;
 };
 

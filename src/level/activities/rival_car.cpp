@@ -22,7 +22,7 @@ DESCRIBE(RivalCar) {
 DESCRIBE(DerbyRivals) { FIELDS(m_Title, m_Note, m_NoteInRoom); }
 
 void RivalCar::OnUpdate() {
-  constexpr float pause = 0.5f, taken = 3;  // seconds; metres to the player who stands in its place
+  constexpr float pause = 0.5f, taken = 3;  // seconds; metres within which the player is in the way
   if ((m_NextLook -= engine::loop.Time.Delta) > 0) return;
   m_NextLook = pause;
   const engine::Ref level = EntryPoint::Get<LevelManager>();
@@ -121,7 +121,7 @@ void RivalCar::StandAt(const engine::Pose& place) {
 }
 
 void RivalCar::GoHome() {
-  constexpr float shoved = 10, rollsOn = 5;  // metres; the latter once its driver has stopped
+  constexpr float shoved = 10, rollsOn = 5;  // metres off its place; metres that it rolls without its driver
   if (!m_Car || m_Duty == Duty::GoHome) return;
   const Vec3 from = m_Car->Object().Position(), home = Object().Position();
   const float length = Distance(from, home);
@@ -148,7 +148,7 @@ void RivalCar::Follow(const std::vector<Kiv::WaypointData>& route, std::optional
   });
 }
 
-// One that doesn't find home, or is a wreck, is exchanged while nobody looks; in the end also before his eyes.
+// Removes a wreck or a lost rival while the player doesn't see it, and one that is lost for long in any case.
 void RivalCar::LookAfter(float seconds) {
   constexpr float patience = 15;  // seconds
   const Vec3 home = Object().Position(), place = m_Car->Object().Position();

@@ -14,13 +14,13 @@ class RivalCar : public engine::Component {
  public:
   Vehicle* Car() const { return m_Car.get(); }  // none while nobody is near
   void Chase(engine::RigidBody& target);        // until it is sent home
-  // Where it is on the route, and how fast already; else it starts at rest, at the nearest point.
+  // `way`: metres along the route where it starts; by default at the nearest point. `speed`: m/s at the start.
   void Race(const std::vector<Kiv::WaypointData>& route, std::optional<float> way = {}, float speed = 0);
   bool IsRacing() const { return m_Car && m_Duty == Duty::Race && m_Driver; }
   float Progress() const;  // metres along the route
   void StandAt(const engine::Pose& place);
   void Leave();   // until somebody is near
-  void GoHome();  // it drives, or is there the next time that somebody looks
+  void GoHome();  // it drives there; if it gets lost, a new one comes there
 
  protected:
   void OnUpdate() override;

@@ -14,7 +14,7 @@ namespace Drav::Gameplay::Quests {
 
 using engine::world;
 
-TEST_CASE("ten friends are worth a car, whenever they were made") {
+TEST_CASE("ten friends win the player a car, also if he made them before the challenge began") {
   struct : Chat::Testing::ChatWorld, Town {
   } town;
   REQUIRE(town.Login());

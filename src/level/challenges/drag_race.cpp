@@ -17,7 +17,7 @@ DESCRIBE(DragRace) { FIELDS(m_Finish, m_Mark, m_Rival, m_Won, m_Lost, m_OwnTime,
 void DragRace::OnStart() {
   auto& zone = *Get<Kelto::InteractiveActivitySystem::InteractiveActivityZoneRace>();
   zone.OnCount.Add(this, [](int seconds) {
-    if (auto* light = Props::DragController::Instance()) light->Show(seconds);  // it may still be set up
+    if (auto* light = Props::DragController::Instance()) light->Show(seconds);  // none until the level is set up
   });
   // Others may start while he still drives.
   zone.OnReady.Add(this, [this, &zone] {
@@ -49,7 +49,7 @@ static MultiplayerVehicleRaceSync* InRoom(const Vehicle& car) {
 }
 
 void DragRace::Look(Runner& runner, float passed, bool isPlayers) const {
-  constexpr float patience = 2;  // seconds after which an older game won't tell any more
+  constexpr float patience = 2;  // seconds to wait for a time that an older game never sends
   auto* told = InRoom(*runner.Car);
   if (runner.Seen <= 0 && HasFinished(*runner.Car)) {
     runner.Seen = passed;

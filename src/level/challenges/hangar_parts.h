@@ -13,7 +13,7 @@ namespace Drav::Gameplay::Quests {
 inline constexpr int QUEST_TARGET_RUMP_BUGGY = 10;
 
 struct RumpBuggyQuestData {
-  // With a part's index: it is collected.
+  // The save key of the progress. With a part's index behind it, it says whether the player has that part.
   static constexpr const char* Id = GameConstants::QUEST_SAVE_KEY_COLLECTING_RUMP_BUGGY_TRIGGER;
   static constexpr int Target = QUEST_TARGET_RUMP_BUGGY;
   static constexpr auto Vehicle = Drav::VehicleManagment::Vehicles::vehicle_rump_buggy;

@@ -95,7 +95,7 @@ void BaseHandler::Deactivate() {
 }
 
 void BaseHandler::Count(int progress) {
-  if (IsCompleted) return;  // the last one is being looked at
+  if (IsCompleted) return;  // the player is getting the car
   m_Data.SetProgress(progress);
   CheckAsync().Detach();
 }

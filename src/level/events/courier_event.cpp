@@ -27,13 +27,13 @@ void CourierEventPackageProp::UpdateState(const EventProp& data) {
   const bool wasDelivering = IsDelivering();
   Data = data;
   if (Data.GetFlagValue<bool>(EventPropFlags::Delivered)) {
-    if (wasDelivering) OnDelivered();  // not after a visit to the garage, where the parcel was delivered before
+    if (wasDelivering) OnDelivered();  // false if it was delivered before a visit to the garage
     IsDelivered = true;
     ReleasePropTrigger();
     ReleaseTargetTrigger();
   } else if (IsCollected()) {
     ReleasePropTrigger();
-    // Does this only once. The ring is also missing between the player's arrival and the server's answer.
+    // Only when he picks it up. A missing ring is no sign of that: it also disappears when he arrives.
     if (wasDelivering || !IsDelivering()) return;
     OnCollicted();
     CreateTargetTrigger();

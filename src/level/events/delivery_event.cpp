@@ -63,8 +63,8 @@ void DeliveryEvent::EndEvent() {
 bool DeliveryEvent::IsPlayerWithCargo(const std::string& userId) const {
   return IsRunning() && !userId.empty() && m_EventProp.OwnerUserId == userId;
 }
-// Makes the carrier's car solid again, because others must be able to ram it. Adverts and hops, for example, would make
-// it passive.
+// Makes the carrier's car solid again, because others must be able to ram it. Adverts and the lowrider game, for
+// example, would make it passive.
 void DeliveryEvent::MakeSolid() { GameplayEvents::InvokeVehiclePassiveMode(Context->UserId(), false, false, false); }
 bool DeliveryEvent::IsDelivering() const { return IsPlayerWithCargo(Context->UserId()); }
 

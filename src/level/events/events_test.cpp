@@ -490,7 +490,7 @@ TEST_CASE("players pick up the cargo, take it by ramming, and leave it where the
     ~Keyboard() { Kiv::GameSettings::SetMobilePlatform(true); }
   } keyboard;
   EventTown town("del", State::waiting);
-  bool isSafe = true;  // the state of the player's car, which existed before the event
+  bool isSafe = true;  // what a listener from before the event believes, such as the player's car
   engine::Connections listening;
   using ::Multiplayer::Gameplay::Events::GameplayEvents;
   listening += GameplayEvents::OnVehiclePassiveModeChanged.Add(
@@ -532,7 +532,7 @@ TEST_CASE("players pick up the cargo, take it by ramming, and leave it where the
   CHECK(delivery.IsDelivering());
   CHECK(town.Toasts("key_cargo_captured"));
 
-  // The player with the cargo can be rammed, also during an advert or while he hops.
+  // The player with the cargo can be rammed, also during an advert or the lowrider game.
   GameplayEvents::InvokeVehiclePassiveMode(town.Events->UserId(), true, true, true);
   CHECK_FALSE(isSafe);
 

@@ -1,5 +1,5 @@
 #pragma once
-// A phone has no room for everything at once: there, a part of the HUD with this is unseen while another one is up.
+// Hides a part of the HUD on phones while its rival is shown, because there is no room for both.
 #include "engine/scene/scene.h"
 
 namespace Drav::Gameplay::UI {

@@ -18,7 +18,7 @@ class TargetSmashEventObstacle : public engine::Component {
   CLASS(TargetSmashEventObstacle, engine::Component)
  public:
   using OnCollect = std::function<void(TargetSmashEventObstacle&, bool isLocalPlayer)>;
-  using OnRelease = std::function<void(TargetSmashEventObstacle&)>;  // the pieces of one that the player broke are gone
+  using OnRelease = std::function<void(TargetSmashEventObstacle&)>;  // when the player broke it and the pieces are gone
 
   bool IsDynamic = false;  // broken
   int Id = -1, Score = -1, IndexVariant = -1;

@@ -59,7 +59,7 @@ std::optional<LeaderboardTable> RoomLeaderboardModule::TryGetLeaderboard(const s
   auto* room = LevelRoomManager ? LevelRoomManager->CurrentRoom() : nullptr;
   const auto known = std::ranges::find(GameConstants::MP_LEADERBOARDS, leaderboardId, &RoomLeaderboard::id);
   if (!room || known == std::end(GameConstants::MP_LEADERBOARDS)) return {};
-  // An older server has what a member made of it, so its rules are the known ones, whatever it says itself.
+  // On an older server the members write the whole table, so the known rules hold, whatever the table says.
   auto table = room->CustomProperties.GetPropertyOr<LeaderboardTable>(leaderboardId);
   table = {known->id, known->sortType, known->maxEntries, std::move(table.Entries), 0, known->updateRule};
   if (std::ssize(table.Entries) > known->maxEntries) table.Entries.resize(size_t(known->maxEntries));

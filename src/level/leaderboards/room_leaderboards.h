@@ -50,7 +50,7 @@ class RoomLeaderboardModule : public engine::Component, public ILevelRoomModule 
   engine::Task<void> InitializeAsync(Leaderboard::LevelRoomManager& manager) override;
   engine::Event<const std::string&> OnLeaderboardUpdated;  // its id
 
-  std::optional<LeaderboardTable> TryGetLeaderboard(const std::string& leaderboardId) const;  // one that rooms have
+  std::optional<LeaderboardTable> TryGetLeaderboard(const std::string& leaderboardId) const;  // none for an unknown id
   void PushLeaderboard(const LeaderboardTable& table);
   void WriteEntry(const std::string& leaderboardId, const std::string& userId, const std::string& name, int score);
 

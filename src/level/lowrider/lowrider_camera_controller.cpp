@@ -23,7 +23,7 @@ void LowriderCameraController::Dispose() { m_CancellationTokenSource.Cancel(); }
 engine::Task<void> LowriderCameraController::Show(engine::Ref<Vehicle> vehicle, engine::Ref<LowriderControler> settings,
                                                   std::function<bool()> paused, engine::CancelToken token) {
   const Kiv::CarController& car = *vehicle->CarController;
-  while (!token.Cancelled() && vehicle) {  // which goes with a room
+  while (!token.Cancelled() && vehicle) {  // it is gone when a room closes
     auto between = [](float a, float b) { return a + (b - a) * engine::random.Value(); };
     Vec3 aim = vehicle->Object().Position() + Vec3::Up * settings->CameraOffsetY;
     const Vec3 middle = aim + Vec3::Up * (car.Height / 2);

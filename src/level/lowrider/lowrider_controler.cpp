@@ -180,7 +180,7 @@ void LowriderControler::OnUpdate() {
   if (!m_IsPlaying) return;
   const engine::ui::KeyArea* owner = engine::ui::events.Owner();
   const bool rests = IsPaused || (owner && !owner->Shared);         // he writes, or answers something
-  MoveItems(rests ? 0 : m_CurrentSpeed * engine::loop.Time.Delta);  // the first help already shows the track
+  MoveItems(rests ? 0 : m_CurrentSpeed * engine::loop.Time.Delta);  // also places the arrows during a pause
   if (!rests) ReadInput();
 }
 void LowriderControler::MoveItems(float way) {

@@ -79,7 +79,7 @@ class LowriderControler : public engine::Component, public IInitializable, publi
 
   float m_MaxSpeedVehicleToPlay = 5;                                              // km/h
   float m_MinSpeedGame = 0.1f, m_MaxSpeedGame = 1, m_SpeedGamePerItem = 0.0001f;  // track lengths a second
-  float m_TargetPosition = 0.5f, m_TargetSize = 0.2f;                             // of the track; half of the zone
+  float m_TargetPosition = 0.5f, m_TargetSize = 0.2f;                             // the zone's middle, half its length
   float m_TargetItemSize = 0.53f, m_ItemSize = 0.01f, m_MinDelay = 0.06f, m_MaxDelay = 0.95f;
   engine::Curve m_SeriesTargetCurve;  // hits for the next step, by the multiplier
   float m_MultiplierStep = 0.5f, m_MinMultiplier = 1, m_MaxMultiplier = 5;
