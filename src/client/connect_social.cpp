@@ -49,7 +49,7 @@ void FillSocialHooks() {
 
 void ListenInChat(engine::Connections& connections) {
   connections += TesselChat::Chat::OnBanned.Add([isTold = false]() mutable {
-    const bool isTrial = !Connections::RegionConnector::Instance().IsInitialized();  // another region may take him
+    const bool isTrial = !Connections::RegionConnector::Instance().IsInitialized();  // another region may let him in
     if (!isTrial && !std::exchange(isTold, true))
       services.ShowInformation(engine::Translate("chat_banned"), engine::Translate("key_ok"), [] {});
   });

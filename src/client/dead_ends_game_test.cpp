@@ -15,7 +15,7 @@ namespace dead_ends {
 
 struct Moment {
   std::string Name, Before, After;  // the steps before the fault, and after it
-  bool EndsInTown;                  // true if the game server works
+  bool EndsInTown;                  // true if a player who notices no fault is in the town at the end
 };
 const std::string InLobby = IntoLobby + "until createButton 60;";
 const std::string InRoom = InLobby + "click createButton; until scenes/town 90; recover 90; go 125 244 90; wait 1;";

@@ -33,8 +33,8 @@ std::vector<Sighting> Cars(const Player& player, const std::string& whose) {  //
   return cars;
 }
 
-// The usual distance between a copy and its owner's car, while that drove within these speeds. It is the median,
-// because a busy machine may delay either player.
+// The median distance between a player's car and its copy, while the car was between the slowest and the fastest speed.
+// Single distances say little, because a busy machine may delay either player.
 std::optional<float> UsualError(const std::vector<Sighting>& owner, const std::vector<Sighting>& copy, float slowest,
                                 float fastest) {
   std::vector<float> errors;
@@ -73,8 +73,7 @@ TEST_CASE("alone: from the garage into the town, a drive that goes on in the bac
   for (const std::string& error : player.Lines("error: ")) FAIL_CHECK(error);
 }
 
-TEST_CASE(
-    "the garage's door leads to the tuning shop, alone and out of a room, and out again with the car that drove in") {
+TEST_CASE("the garage's door leads into the tuning shop and out again in the same car, alone and from a room") {
   Servers servers;
   std::filesystem::create_directories(servers.Folder.Path + "/visitor/profile1");
   std::ofstream(servers.Folder.Path + "/visitor/profile1/remote_config.json")
@@ -86,7 +85,7 @@ TEST_CASE(
     click reward_take; until Pip; click buttonPreviousVehicle; until Marlin
     click buttonPlay; click Alone in the city; click level_town;)" +
                             visit;
-  // The player's chosen car is Pip, but he drives Marlin.
+  // The garage shows Pip first, the car that the player bought last. But he drives Marlin.
   const std::string together = R"(click buttonPause; click buttonGarage; until scenes/garage 60; recover 60; until Pip
     click buttonPreviousVehicle; until Marlin;)" +
                                IntoLobby + "click createButton;" + visit;

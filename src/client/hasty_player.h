@@ -1,6 +1,6 @@
 #pragma once
-// For tests: a player who presses every button that he can reach twice, by pointer or by key, and reads nothing. A
-// press may cost him at most the largest number on its button.
+// For tests: a player who reads nothing. He presses every button within his reach twice in a row, by pointer and then
+// by key. That may cost him at most the largest number on the button.
 #include <doctest/doctest.h>
 
 #include <map>
@@ -28,7 +28,7 @@ class HastyPlayer {
     for (engine::TouchPhase phase : {engine::TouchPhase::Began, engine::TouchPhase::Ended})
       engine::ui::events.Handle({.What = engine::InputEvent::Kind::Touch, .Phase = phase, .Position = at});
   }
-  void BackToRoad() const {  // for levels, where `Wait` passes the input on
+  void BackToRoad() const {  // for levels; `Wait` must run the frames that read the keys
     using enum engine::InputEvent::Kind;
     for (int i = 0; i < 8 && engine::ui::events.Owner(); ++i) {
       for (auto what : {KeyDown, KeyUp}) engine::input.Feed({.What = what, .Key = engine::Key::Escape});
@@ -37,7 +37,7 @@ class HastyPlayer {
   }
 
   // Presses every button that he can see, and every button that he reaches with up to `depth` presses, nearest first.
-  // He presses each only once, because a button that he meets again leads to nothing new.
+  // He skips a button that he meets again, because it leads to nothing new.
   void PressAll(int depth) {
     std::vector<std::vector<std::string>> ways{{}};
     for (; depth >= 0; --depth) {

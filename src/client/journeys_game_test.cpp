@@ -34,8 +34,8 @@ struct Traveller {
   bool Plays(const Servers& where, const std::string& steps, const std::string& arrive = s_Arrive) const {
     return Player(where, Name, arrive + steps + "quit").Finish();
   }
-  // Changes his save to that of an earlier version, which kept one login without the server that it belongs to. Then
-  // the player has more money than a new one.
+  // Changes his save to that of an earlier version, which kept one login without the server that it belongs to. The
+  // save also gets an amount of money by which the test knows it again.
   void ForgetWhoseLogin() const {
     engine::AsMainThread turn;
     Kelto::Utils::XXTEA::LoadKey(File(Name, "storage.key"));
@@ -57,7 +57,7 @@ const std::string s_SignIn = R"(
 
 }  // namespace
 
-TEST_CASE("a guest plays on another server, and on his own without its data, and then finds his account again") {
+TEST_CASE("a guest finds his account again after visiting another server, and after his own was without its data") {
   Traveller guest("guest");
   Servers& home = guest.Home;
   CHECK(guest.Plays(guest.Elsewhere, "until Ann 30; picture 1 elsewhere;"));
@@ -135,7 +135,7 @@ TEST_CASE("when another device continues his game, the player leaves his room, r
   CHECK(inRoom.Finish());
 }
 
-TEST_CASE("players keep name, gang, friends and cups when the game or the server is updated first") {
+TEST_CASE("players keep name, gang, friends and cups, whether the game or the server is updated first") {
   Traveller ann("early");
   Servers& home = ann.Home;
   Player meets(home, ann.Name, s_Arrive + R"(

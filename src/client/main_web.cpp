@@ -49,7 +49,7 @@ EMSCRIPTEN_KEEPALIVE bool PageFrame() {
   return false;
 }
 
-// Whether the phone's back button would close something in the game. If not, it leaves the page.
+// Whether the phone's back button would close a panel or pause the drive. If not, it leaves the page.
 EMSCRIPTEN_KEEPALIVE bool HasWayBack() {
   auto* owner = engine::ui::events.Owner();
   return s_Client && (!owner || owner->HasWayBack());

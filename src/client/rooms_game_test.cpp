@@ -157,7 +157,7 @@ TEST_CASE("players follow a friend from the street, in another car, and from the
   cleo.Do(TakeFirstCar);
   See({&ann, &bob, &cleo}, "Ann*" + Saloon + ", Bob" + Saloon + ", Cleo" + Saloon);
 
-  // She opens a room of her own. Bob comes back to Ann from the workshop, and follows Cleo from the next visit.
+  // She opens a room of her own. Bob comes back to Ann from the workshop. From his next visit there he follows Cleo.
   Together({{&cleo, Home + Create}, {&bob, Workshop + "click *Exit 60;" + Arrive}});
   See({&ann, &bob}, "Ann*" + Saloon + ", Bob" + Saloon);
   bob.Do(Workshop + Follow + "wait 1; click chat_join_friend_prefix;" + Arrive);  // he agrees to lose his old room
@@ -194,7 +194,7 @@ TEST_CASE("a host stays host while the chat is away or his connection hangs, and
   See({&cleo}, "Cleo*" + Saloon);
 }
 
-TEST_CASE("a removed player stays in his next room when he can't follow the host, and becomes its host") {
+TEST_CASE("a player can't follow the host who removed him, stays in his next room, and becomes host there") {
   Evening evening;
   Friend ann(evening, "Ann"), bob(evening, "Bob"), cleo(evening, "Cleo");
   Together({{&ann, Called(ann)}, {&bob, Asks(bob, cleo)}, {&cleo, Asks(cleo, bob) + Create}});

@@ -265,7 +265,7 @@ Task<bool> Room(PlayerStep, std::string) {
 
 // Buttons that the random player presses more often. By chance alone he would hardly ever enter or leave a room.
 constexpr const char* WaysOn[] = {
-    "buttonTuning", "buttonNextVehicle", "phone_hops",      "buttonPlay",  // the last one wins
+    "buttonTuning", "buttonNextVehicle", "phone_hops",      "buttonPlay",  // later ones win
     "With others",  "createButton",      "buttonQuickPlay", "buttonPause", "buttonGarage", "level_town"};
 constexpr const char* MonkeyKeys[] = {"Escape", "Escape", "Return", "Space", "Tab", "W",  "W+D",  "S",      "M",
                                       "J",      "E",      "T",      "X",     "C",   "Up", "Down", "LeftAlt"};

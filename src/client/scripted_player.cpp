@@ -326,7 +326,7 @@ Task<bool> TakePicture(PlayerStep step, std::string folder) {
   s_Watched = true;
   renderer.FollowDisplay = false;  // pictures have full quality, also on a machine without a graphics card
   renderer.Quality = RenderQuality::Level(display.QualityLevel);
-  co_await NextFrame();  // orders the photographs, and prepares the things that the last frame shows
+  co_await NextFrame();  // asks for the photographs of cars, and prepares the rest of the picture
   s_Watched = false;
   co_await Until(ui::ArePicturesMade);
   s_Watched = true;

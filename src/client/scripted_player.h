@@ -18,24 +18,24 @@
 //   meet, near, part          waits until another player's car is there, is within 20 m, or has left
 //   visit                     puts the car beside that one
 //   cars                      says from now on where cars are and how fast
-//   saved                     waits until the server has all progress of who signed in
+//   saved                     waits until the server has all progress of a signed-in player
 //   car, money                says once where the own car is, its heading and its speed; or what the player has
 //   where NAME                says the pixel in the middle of a control, once it can be clicked
-//   draw off, draw once       whether pictures are drawn after the last step: none, the next one, or all with "on"
+//   draw on, draw off         shows all frames or none from now on, also after the last step; "draw once" shows one
 //   wait 2, picture NAME, quit
 //
 // And those of scripted_habits.cpp:
 //   pause NAME                says "Paused: NAME", and goes on once a file of that name lies among the pictures
 //   try NAME                  clicks it if it can be clicked now
 //   listen                    says from now on what the player is told, in toasts and in messages that stop the game
-//   recover 30                waits while the game says that it waits, else presses Escape, until he drives or has the
+//   recover 30                waits while the game loads something, else presses Escape, until he can drive or use the
 //                             garage's buttons; says which
 //   take NAME 30              takes one reward after another until that is there
 //   drive 60                  follows the line on the radar with pedals and wheel, in traffic, for so many seconds
 //   drive 300 588 60          the same to a place of the map; both say how it went
-//   serve                     takes the steps that a file "do" among the pictures brings, again and again, and says
-//                             "Done" after each (tools/play)
-//   workshop                  drives into the garage's door
+//   serve                     waits for a file "do" among the pictures, takes the steps in it, says "Done", and waits
+//                             for the next one (tools/play)
+//   workshop                  puts the car at the garage's door, and enters
 //   job                       does a job of the town, up to the card that says so
 //   facts                     says his money, his car, and his distance in the tournament
 //   room                      says the room's id, and who is there as this screen shows it: the host*, each one's car

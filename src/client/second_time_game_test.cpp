@@ -1,4 +1,4 @@
-// These tests begin something again while something else goes on, or interrupt it. The first time, everything works.
+// These tests do things a second time, or interrupt them. Many faults don't show before that.
 #include <doctest/doctest.h>
 
 #include <algorithm>

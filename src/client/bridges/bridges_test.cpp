@@ -44,7 +44,7 @@ TEST_CASE("drifts, props, the arena, kilometres and earnings count for quests") 
   EnvironmentEvents::PropCollisionEnter(prop, {});
   CHECK(Counted("feat_props_1") == 2);
 
-  for (float seconds : {1.5f, 1.f}) {  // a second wheel that enters doesn't restart the clock
+  for (float seconds : {1.5f, 1.f}) {  // the car's second collider doesn't restart the clock
     EnvironmentEvents::DerbyArenaEntered();
     Play(seconds);
   }
@@ -104,7 +104,7 @@ TEST_CASE("when a quest ends, the player's cars count for the next one at once")
   Play(0.1f);
   CHECK(Counted("feat_cars_1") == 2);
 
-  Drav::PlayerData::PurchaseVehicle("6e1c81c110ab4e23978e1a8870d5470e");  // the shop and the wheel do the same
+  Drav::PlayerData::PurchaseVehicle("6e1c81c110ab4e23978e1a8870d5470e");  // as the wheel of fortune does
   Play(0.1f);
   CHECK(Counted("feat_cars_1") == 3);
 }

@@ -20,7 +20,7 @@ DESCRIBE(ChatLogController) {
   METHOD(OpenChat);
 }
 
-// ---- What waits ----
+// ---- The badge ----
 
 void ChatNotification::OnCreate() {
   _badge->Object().SetActive(false);
@@ -81,7 +81,7 @@ void ChatLogController::Trim() {
 
 bool ChatLogController::IsWanted() const {
   auto* level = EntryPoint::Get<UiManager>();
-  auto* garage = level ? nullptr : EntryPoint::Get<UiGarageController>();  // an empty search is slow
+  auto* garage = level ? nullptr : EntryPoint::Get<UiGarageController>();  // a search that finds nothing is slow
   auto lies = [](auto* popup) { return popup->IsOpen(); };
   if (garage && std::ranges::any_of(engine::world.FindAll<Drav::UI::BasePopupPanel>(), lies)) return false;
   return (!garage || garage->OpenedOnlyMainPanel()) &&

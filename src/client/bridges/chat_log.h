@@ -38,7 +38,7 @@ class ChatLogController : public TesselChat::UI::ChatView {
 
   engine::Ref<engine::SceneObject> _view;
   engine::Ref<ChatLogItemController> logItem;
-  engine::Ref<engine::ui::RectTransform> logContainer;  // stands in a box as high as the lines may grow
+  engine::Ref<engine::ui::RectTransform> logContainer;  // its parent is as high as the lines may get
   engine::Key ChatEnterKey = KeyOf(Drav::Control::Chat);
   ChatRoom _chatToLog;
 };

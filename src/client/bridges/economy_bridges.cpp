@@ -115,7 +115,7 @@ class GarageCountBridge : public EventBridge {
     _vehicleResourceContainer = co_await container.With(token);
     Recount();
   }
-  engine::Task<void> RecountSoon(engine::CancelToken token) {  // the quests still handle a message
+  engine::Task<void> RecountSoon(engine::CancelToken token) {  // the quests must finish their message first
     co_await engine::NextFrame(token);
     _isDue = false;
     Recount();
@@ -146,7 +146,7 @@ class EventBridgeVehicleTuning final : public GarageCountBridge {
   void SubscribeEvents() override {
     auto* shop = engine::world.FindFirst<TuningManager>();
     if (!shop) return;                              // levels have no tuning shop
-    auto changed = [this, shop](TuningType type) {  // also raised for an element whose prize screen was only opened
+    auto changed = [this, shop](TuningType type) {  // also called when the player only looks where to win an element
       if (type != TuningType::None && shop->IsSelectedInstalled()) SendTuning(NameOf(type));
       Recount();
     };

@@ -12,7 +12,7 @@ class ClanTorunamentGameplaySubscriber : public engine::Component {
   void OnDestroy() override { Tell(); }
 
  private:
-  struct Source {  // a growing total; its whole points are sent
+  struct Source {  // a growing total, and how much of it has been sent
     float Total = 0, Sent = 0;
     int32_t Take();
   };
