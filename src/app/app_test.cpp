@@ -23,7 +23,7 @@ TEST_CASE("server time keeps counting, one second a frame at most") {
   client.Run(3);
   CHECK(time.GetTimestamp() == 0);
   FakeServer::Answers = true;
-  REQUIRE(client.RunUntil([&] { return time.IsServerTimeInited(); }, 0.35f));  // it never waits to ask again
+  REQUIRE(client.RunUntil([&] { return time.IsServerTimeInited(); }, 0.35f));  // it asks again at once
   CHECK(time.GetTimestamp() == 1'000'000);
   FakeServer::Answers = false;
   engine::loop.Time.MaxDelta = 10;
@@ -92,15 +92,15 @@ TEST_CASE("settings act at once and are kept in range") {
   Settings::SetLanguage("fr");
   engine::options.Set("language", "de");
   for (int scene = 0; scene < 2; ++scene) Settings::UpdateLanguage();
-  CHECK(Settings::GetLanguage() == "German");  // as this start was asked for
+  CHECK(Settings::GetLanguage() == "German");  // the option --language comes first
   engine::options.Set("language", "");
   Settings::UpdateLanguage();
-  CHECK(Settings::GetLanguage() == "French");  // and no other
+  CHECK(Settings::GetLanguage() == "French");  // but isn't remembered
   engine::options.Set("language", "de");
   Settings::UpdateLanguage();
   Settings::SetLanguage("en");
   Settings::UpdateLanguage();
-  CHECK(Settings::GetLanguage() == "English");  // a choice made meanwhile holds
+  CHECK(Settings::GetLanguage() == "English");  // a new choice ends the option
   volume.Disconnect();
   level.Disconnect();
 }
@@ -130,7 +130,7 @@ TEST_CASE("a session counts launches and time of each mode") {
   CHECK(starts + 10 * stops + 100 * ready == 111);
 }
 
-TEST_CASE("labels report their progress and how they ended") {
+TEST_CASE("the content of a label reports how far it is loaded, and whether that succeeded") {
   Client client;
   CHECK(!ContentManager::GetLabelLoadStatus("Tuning"));
   bool ended = false, succeeded = true;
@@ -152,7 +152,7 @@ TEST_CASE("labels report their progress and how they ended") {
   CHECK(!ContentManager::GetLabelLoadStatus("Other"));
 }
 
-TEST_CASE("a file that content lacks is named by the class that the game seeks there") {
+TEST_CASE("missing content is named by the class that the game looks for") {
   Client client;
   auto isMissing = [] { return std::ranges::count(ContentManager::FindMissing(), "LoaderSettings") == 1; };
   CHECK(isMissing());

@@ -14,7 +14,7 @@ void AudioVolumeHandler::AddSource(AudioSourceWrapper& source, AudioChannel chan
   Apply(AudioSources.back());
 }
 void AudioVolumeHandler::Apply(const AudioConfig& config) const {
-  if (!config.audioSource) return;  // it went with what it belonged to
+  if (!config.audioSource) return;  // it was destroyed with its object
   config.audioSource->channel(MixerChannel(config.Channel));
   config.audioSource->volume(HadlerVolume);
 }

@@ -1,6 +1,6 @@
 #pragma once
-// The settings set the volumes of the mixer's channels, so every source obeys them: as an effect, unless it is told
-// otherwise.
+// The settings set the volumes of the mixer's channels, so every source obeys them. A source is an effect unless it is
+// put on another channel.
 
 #include "app/entry_point.h"
 #include "app/settings.h"

@@ -46,7 +46,7 @@ class StepClock {  // says in the log what each step took
 engine::Connection s_VehiclesLoaded, s_UserVehicleReady;  // each is heard once
 bool s_DialogOpen = false;
 
-// True when it came in time. A machine that needs seconds for a frame gets as many frames as others.
+// Waits, and returns whether it was ready in time. Long frames count as short ones, so slow machines get enough frames.
 template <class F> engine::Task<bool> WithPatience(F isReady) {
   double end = engine::loop.Time.Unscaled + double(Bootstrap::Patience);
   co_await engine::Until([=] { return isReady() || engine::loop.Time.Unscaled >= end; });
@@ -175,7 +175,7 @@ engine::Task<void> Bootstrap::AskToSynchronizeAgain() {
   const char* why = "key_synchronization_error";
   if (ServiceServerClient::HasOtherKey) why = "key_other_service_key";
   co_await ShowInformation(why, "key_retry");
-  if (ServiceServerClient::HasOtherKey) engine::ReloadPage();  // it reads the key anew only then
+  if (ServiceServerClient::HasOtherKey) engine::ReloadPage();  // a page reads the key only when it loads
   StartLoading();
 }
 

@@ -10,11 +10,11 @@ class Bootstrap {
  public:
   static void Initialize();
   static void StartLoading();  // the second half, from remote configuration on
-  // The same in the middle of the game, with the saves read anew. A level that loads comes first: it would take a
-  // scene in its place for its failure, and lead to the garage. Ends in the boot scene.
+  // Starts the client again in the middle of the game, and reads the saves anew. If a level is loading, this waits for
+  // it: the loader would take the boot scene for a failure, and go to the garage. Ends when the boot scene is there.
   static engine::Task<void> Restart();
 
-  // How long something that should take a moment may take before the player is asked. Tests shorten it.
+  // How many seconds a short step may take before the player is asked to try again. Tests shorten it.
   static inline float Patience = 20;
   static void Reset();  // as before the start
 

@@ -1,6 +1,6 @@
 #pragma once
-// Reads the content catalogue at the start, and makes ready what bears a label, with its progress. Who needs a label
-// asks how it stands.
+// Reads the content catalogue at the start, loads all content that has a certain label, and tells how far the loading
+// is.
 #include <functional>
 #include <map>
 #include <string>
@@ -17,13 +17,13 @@ class ContentManager {
   static engine::Task<bool> Intialize(std::function<void()> onSuccess = {}, std::function<void()> onError = {});
   static engine::Task<bool> LoadDependecies(std::string label, std::function<void(float)> ProgressEvent = {},
                                             std::function<void(bool)> hasSuccess = {});
-  // None: the catalogue isn't ready, or nobody asked for this label. LoadStatus::None: it is being loaded.
+  // No value: the catalogue isn't ready, or nobody asked for this label. LoadStatus::None: it is still loading.
   static std::optional<engine::LoadStatus> GetLabelLoadStatus(std::string_view label);
   static engine::Task<void> WaitForInitialization();
-  static std::vector<std::string> FindMissing();  // classes of assets that code seeks and content has none of
+  static std::vector<std::string> FindMissing();  // the classes of assets that content lacks
   static void Log(const std::string& message);
 
-  // These functions do the work; tests put in their own.
+  // Empty in the game. Tests set them to replace the reading and the loading.
   static inline std::function<engine::Loading()> StartInitialization;
   static inline std::function<engine::Loading(const std::string& label)> StartDownload;
   static void Reset();  // as before the start

@@ -42,7 +42,7 @@ class DataTransfer {
   static inline bool s_LeftByDoor = false;
 };
 
-// Fixes the mode of a scene at its start.
+// Sets the mode of its scene when that starts.
 class SceneModeSetter : public engine::Component, public IInitializable {
   CLASS(SceneModeSetter, engine::Component)
  public:

@@ -8,7 +8,7 @@ DESCRIBE(EntryPoint) {
   FIELD(m_IsFindOnAwake);
   FIELD(m_Components);
   FIELD(m_LateComponents);
-  d.Order(-100);  // before the managers that ask it for each other
+  d.Order(-100);  // starts before the managers, which find each other through it
 }
 
 static void AddOnce(std::vector<engine::Ref<engine::Component>>& list, engine::Component* component) {
@@ -42,7 +42,7 @@ static std::vector<engine::Ref<engine::Component>> WithoutRepeats(
   return result;
 }
 
-// Calls the manager's side of a pass. What it throws ends the run, and the log says who it was.
+// Initializes a manager. If it throws, the ones after it are never initialized, and the log names it.
 template <class Pass> static void Begin(Pass& manager, void (Pass::*initialize)(), const engine::Component& component) {
   try {
     (manager.*initialize)();

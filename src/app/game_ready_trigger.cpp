@@ -2,7 +2,7 @@
 
 namespace Drav::InitializeManagment {
 
-// Holds a place in scenes. It is ready from the start, so nobody ever has to initialize it.
+// Only marks a scene. It is ready from the start, and logs an error when something initializes it.
 // Ready, but no scene has it yet.
 class GameReadyTrigger : public engine::Component, public IInitializable {
   CLASS(GameReadyTrigger, engine::Component)

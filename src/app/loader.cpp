@@ -167,8 +167,8 @@ void Loader::LoadingComplete(bool isGameplay) {
     Session::GameplayStop();
 }
 
-// A level that can't be entered leads back to the garage. When that is what failed, the player decides when to try
-// again.
+// A level that can't be entered leads back to the garage. If the garage itself fails to load, the player decides when
+// to try again.
 void Loader::Fail(const Request& request, const char* term) {
   if (!request.IsGarage) {
     LoadHasErrorReturnToGarage();
@@ -214,7 +214,7 @@ engine::Task<void> Loader::Cover(Request request, engine::CancelToken token) {
 engine::Task<void> Loader::LoadSceneAsync(Request request, engine::CancelToken token) {
   double start = engine::loop.Time.Unscaled;
   const char* withoutCar = "key_content_loading_error";
-  engine::Connections listening;  // before the level is there to hear that its host removes the player
+  engine::Connections listening;  // the host may remove the player before the level can hear of it
   listening += Multiplayer::Networker::Instance().ClientEvents.OnRemovedFromRoom.Add(
       this, [&withoutCar] { withoutCar = "key_you_have_been_kicked"; });
   co_await Cover(request, token).With(token);

@@ -32,7 +32,7 @@ const char* const s_Regions = R"("connectionRegionData": [ { "regionUri": "eu.ex
 struct RegionProbe final : IUriConnector {
   std::string& Asked;
   std::string Good;
-  bool Barring = false;  // all others
+  bool Barring = false;  // keeps players out of all regions but Good
   RegionProbe(std::string& asked, std::string good) : Asked(asked), Good(std::move(good)) {}
   engine::Task<bool> TryConnect(ConnectionRegionData data, int, int) override {
     Asked += data.RegionKey + " ";
@@ -80,7 +80,7 @@ TEST_CASE("addresses of a release, of the development region and of this machine
   CHECK(NetwotkConfig::Current().GetPingUrlByKey("local") == "http://localhost:7779/ping");
 }
 
-TEST_CASE("the settings name a region with its port, else the remote list counts; none of that moves a server") {
+TEST_CASE("players get a region from the settings, else from the remote list; a server heeds neither") {
   NetworkContent nothing("\"useWSS\": true");
   engine::content.Clear();
   NetwotkConfig& config = NetwotkConfig::Current();

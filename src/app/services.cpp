@@ -53,7 +53,7 @@ static engine::Task<std::optional<int64_t>> FetchServerTime() {
   co_return time ? std::optional(time->Timestamp) : std::nullopt;
 }
 
-// The dialog drops what comes while it is open, but these messages wait for their answers.
+// The dialog drops messages that come while it is open. These wait for their turn, because the game needs the answers.
 static engine::Task<void> ShowInformationInTurn(std::string text, UI::InformationHandler::Button button) {
   while (UI::InformationHandler::IsShown()) co_await engine::NextFrame();
   UI::InformationHandler::ShowInformation(text, {button});

@@ -51,7 +51,7 @@ struct AppServices {
   static inline engine::Hook<std::vector<std::string>()> VehicleIds{"AppServices::VehicleIds"};  // the catalogue
   // Credited when the player takes it.
   static inline engine::Hook<void(int money, int crystals)> ShowReward{"AppServices::ShowReward"};
-  // Subscribes to the garage's having set up the player's car.
+  // Calls the handler whenever the garage has set up the player's car.
   static inline engine::Hook<engine::Connection(void (*handler)())> UserVehicleInitialized{
       "AppServices::UserVehicleInitialized"};
 

@@ -72,7 +72,7 @@ static std::string PlatformLanguage() {
   return name.empty() ? Settings::DEFAULT_LANGUAGE_CODE : LanguageHelper::ToLanguageCode(name);
 }
 void Settings::SetLanguage(const std::string& languageCode) {
-  engine::options.Set("language", "");  // a choice ends what this start was asked for
+  engine::options.Set("language", "");  // the player's choice ends the option --language
   engine::localization.SetLanguage(languageCode);
   preferences.SetString(LANGUAGE_SAVE_KEY, languageCode);
   preferences.SetString(LANGUAGE_SDK_SAVE_KEY, PlatformLanguage());
@@ -114,7 +114,7 @@ int Settings::MobileInputInUse() {
   return type == tilt && engine::input.TiltMissing ? buttons : type;
 }
 void Settings::SetMobileInputType(int type) {
-  engine::input.TiltMissing = false;  // who chooses it anew is asked again
+  engine::input.TiltMissing = false;  // a player who chooses tilt again is asked again whether he allows it
   GameData::Current().SetInt(SAVE_KEY_MOBILE_INPUT_TYPE, type);
   GameEvents::InvokeChangeMobileInput(MobileInputType(type));
 }

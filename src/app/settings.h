@@ -31,7 +31,7 @@ class Settings {
   static constexpr const char* SAVE_KEY_MOBILE_INPUT_TYPE = "MOBILE_INPUT_TYPE";
   static constexpr int DEFAULT_MOBILE_INPUT_TYPE = 0;
 
-  // A slider, 0 to 1; and what comes out of it for a channel.
+  // The first two are for a slider, from 0 to 1. The next two are for the volume that results for a channel.
   static float GetAudioVolume(SettingAudioType type);
   static void SetAudioVolume(SettingAudioType type, float volume);
   static float GetAudioVolume(AudioChannel channel);
@@ -51,14 +51,14 @@ class Settings {
   static void UpdateQualityLevel();
 
   static int GetMobileInputType();
-  static int MobileInputInUse();  // buttons in place of a tilt that the device doesn't tell
+  static int MobileInputInUse();  // buttons if he chose tilt but the device doesn't report it
   static void SetMobileInputType(int type);
   static bool GetDisplayPlayerNames();
   static void SetDisplayPlayerNames(bool display);
 
   static void RestoreSettingsFromSave();
 
-  // The one panel of the scene, made when it is first needed. In the garage its button says so.
+  // The scene's one settings panel, made when it is first needed. OpenPanelAsync is for the garage.
   static SettingPanel& GetPanelAsync();
   static void OpenPanelAsync();
 };

@@ -1,6 +1,6 @@
 #pragma once
-// For tests of the client's start and of scene changes: a small world with a garage and a level, a server that answers
-// or doesn't, and everything back as it was afterwards.
+// For tests of the client's start and of scene changes: a program without content, a server that answers or doesn't,
+// and everything back as it was afterwards.
 
 #include "app/bootstrap.h"
 #include "app/content_manager.h"

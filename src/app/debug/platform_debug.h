@@ -1,5 +1,5 @@
 #pragma once
-// Debug windows of the platform's services. Scenes for testers hold them.
+// Debug windows of the platform's services.
 #include "engine/scene/debug_window.h"
 #include "platform/web_audio.h"
 

@@ -126,7 +126,7 @@ engine::Task<bool> DialogPanel::ShowAsync(std::string desc, engine::CancelToken 
                                           std::vector<ButtonAction> actions) {
   if (token.Cancelled()) co_return false;
   DialogSubPanel& dialog = ObjectPoolSystem::Instantiate(*m_DialogSubPanelProtoform, m_Container.get());
-  dialog.Object().SetActive(false);  // it opens itself, with all that belongs to that
+  dialog.Object().SetActive(false);  // until its ShowAsync opens it
   ++m_ActiveDialogsCount;
   m_ImageShadowBackground->SetActive(true);
   bool answer = false;

@@ -109,7 +109,7 @@ class DialogSubPanel : public Drav::UI::BasePanel {
   std::string m_ButtonNeutralStyle = "other", m_ButtonPositiveStyle = "main", m_ButtonNegativeStyle = "other";  // faces
   std::vector<engine::Ref<DialogButton>> m_Buttons;
   bool m_IsUsedButtonAction = false;
-  engine::Completion<bool> m_Answer;  // of this showing: the pool may hand the dialog on before the asker goes on
+  engine::Completion<bool> m_Answer;  // to this question; the pool may reuse the dialog before the asker goes on
 };
 
 class DialogPanel : public engine::Component {  // one for each kind of dialog; it dims what is behind

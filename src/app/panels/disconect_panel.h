@@ -1,5 +1,5 @@
 #pragma once
-// One message for a connection that was lost, with a button, and with a way back where that button only tries again.
+// Tells the player that the connection was lost. Where its button only tries again, there is a second one to go back.
 // The first cause is what the player sees: messages that come while it is open are dropped.
 #include "engine/ui/widgets.h"
 #include "foundation/ui/base_panel.h"

@@ -153,7 +153,7 @@ static void Place(engine::ui::RectTransform& rect, Vec2 position, Vec2 min, Vec2
   anchors.Max = max;
   anchors.Position = position;
   rect.SetAnchors(anchors);
-  rect.RebuildNow();  // what follows measures it
+  rect.RebuildNow();  // the callers measure it next
 }
 void UIPositioningElementBase::SetSavedPositioning() {
   UIPositioningData data;

@@ -165,7 +165,7 @@ TEST_CASE("a question is answered once, and dims the screen while any is open") 
   CHECK(cancelled.Done());
 }
 
-TEST_CASE("a dialog that is used again owes nothing to the question before") {
+TEST_CASE("a dialog that is used again isn't closed by the question before") {
   PanelStage stage;
   engine::CancelSource firstAsker;
   engine::Task<bool> first = DialogMessage::ShowAsync("One?", firstAsker.Token());
@@ -366,7 +366,7 @@ TEST_CASE("the cheats page takes turns with the others, and changes what the pla
   CHECK(stage.Saved->GetBool("purchased_vehiclebus", false));
 
   auto* tabs = panel.Object().GetInChildren<engine::ui::Tabs>();
-  click(&tabs->Buttons()[1]->Object());  // whichever tab ends it, the first page follows
+  click(&tabs->Buttons()[1]->Object());  // from here, every tab leads to the first page
   CHECK(!shown("cheatsPanel"));
   CHECK(shown("soundsContent"));
   CHECK(tabs->Selected() == 0);

@@ -16,7 +16,7 @@ DESCRIBE(RateUsPanel) {
 
 void RateUsPanel::OnStart() {
   bool wasOpened = closeCancellationToken() != engine::CancelToken();
-  if (!wasOpened) Close();  // it stands active in its scene only to ask, and now waits for the garage's turn for popups
+  if (!wasOpened) Close();  // it was active only to ask the store; the garage opens it when a popup may come
 }
 engine::Task<void> RateUsPanel::AskWhetherPossible() {
   m_CanReview = co_await XAppReview::CanReview();

@@ -1,11 +1,11 @@
 #pragma once
-// Shows on which server the player is. Who was taken in by another region goes home by it.
+// Shows on which server the player is. If another region has taken him in, it leads home.
 #include "engine/ui/widgets.h"
 
 namespace Drav::UI {
 
 bool IsServerHere();       // the game server runs on this computer
-std::string ServerName();  // as players know the region's
+std::string ServerName();  // as the player reads it
 
 class RegionButton : public engine::Component {
   CLASS(RegionButton, engine::Component)

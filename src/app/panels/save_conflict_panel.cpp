@@ -73,7 +73,7 @@ void SaveConflictPanel::Resolve() {
   else
     GameData::ResolveConflictUseCurrent();
   Session::Instance().ReinitializeAfterConflictGameData();
-  // As whom the lobby and the chat know him depends on the save.
+  // The player's login is in the save, so the lobby and the chat must connect anew.
   Multiplayer::Networker::Instance().Disconect(Multiplayer::DisconnectCause::None);
   services.ConnectChat(10).Detach();
   engine::content.LoadScene(Loader::GarageAddress);

@@ -63,7 +63,7 @@ void SettingPanel::OnCreate() {
   m_ButtonQuit->SetActive(inGarage && !engine::ThisHost().IsPage);  // a page ends with its tab
   for (SettingOptionSelector* selector : Object().GetAllInChildren<SettingOptionSelector>())
     m_OptionSelectors.push_back(selector);
-  // The language is changed in this very panel, after its opener has named the way out.
+  // The player can change the language in this panel, when its close button already has a text.
   engine::localization.OnLanguageChanged.Add(this, [this] {
     SetCloseButtonText(engine::Translate(CurrentMode == SceneMode::Garage ? "key_garage" : "key_back"));
   });

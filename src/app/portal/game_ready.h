@@ -1,5 +1,5 @@
 #pragma once
-// Tells a games portal that the game is ready, and when it is being played.
+// Logs that the game is ready, and when it is being played. A games portal would be told here.
 #include "engine/scene/scene.h"
 
 namespace Vandor::Yandex {

@@ -41,7 +41,7 @@ struct YandexSDKConstants {
 
 class GameSDK {
  public:
-  static void InitializePlatform();  // throws std::runtime_error
+  static void InitializePlatform();
   static bool HasPlayer() { return true; }
   static engine::Task<void> AuthorizeUser();  // a refused sign-in gives a guest; throws std::runtime_error
   static engine::Task<bool> CanShowShortcutDialog() { co_return false; }

@@ -10,7 +10,7 @@
 using namespace Drav;
 using engine::world;
 
-TEST_CASE("of several scores for a board the last is sent, and only then kept") {
+TEST_CASE("of several scores for a board only the last is saved, a few seconds later") {
   engine::LogCapture log;
   GameData::UseForTests(std::make_shared<Data::MemorySaveProvider>());
   YandexLeaderboard::SetScore("drift", 50);

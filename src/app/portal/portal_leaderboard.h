@@ -6,7 +6,7 @@
 
 namespace Vandor::Yandex {
 
-// Sends scores at most every few seconds; of several for one board only the last.
+// Saves one score every few seconds, and of several for one board only the last. No portal gets them yet.
 class YandexLeaderboard : public Drav::SingletoneBase<YandexLeaderboard> {
   CLASS(YandexLeaderboard, engine::Component)
  public:

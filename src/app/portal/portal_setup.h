@@ -23,7 +23,7 @@ class YandexLanguageInit : public Drav::SingletoneBase<YandexLanguageInit> {
   void Apply();
 };
 
-struct YandexUtility {  // the browser's console, which only a page has
+struct YandexUtility {  // would write to the browser's console, but does nothing
   static void ConsoleLog(const std::string&) {}
   static void ConsoleLogError(const std::string&) {}
 };
