@@ -844,6 +844,12 @@ TEST_CASE("a player with the longest lists can log in, and sees his own gang amo
   CHECK(gangs.Size() < 600);
   CHECK(Chat::HasGang(again, "The last"));
   CHECK(engine::ParseJson(chat.Http(s_GangsRoute, "").Body)->Size() == 601);
+
+  // Many connections of one address are due such lists. Somebody who comes from elsewhere needn't wait for them.
+  chat.HangUp(again);
+  for (int i = 0; i < 10; ++i) chat.Connect(ann.Login, "10.9.9.9");
+  chat.Say(chat.Players.back(), CLAN_ADMIN_UPDATE_DESCRIPTION, Content({{"clanDesc", "We drive."}}));
+  CHECK(Chat::HasGang(chat.Connect(), "The last"));
 }
 
 TEST_CASE("among too many gangs for the list, everybody sees the newest, and a member's friends see his") {

@@ -21,6 +21,7 @@ void Outbox::MakeDue(Session& session, uint8_t lists) {
 
 void Outbox::SendDueLists() {
   size_t sent = 0;
+  std::map<std::string_view, size_t> toAddress;  // one address gets half of a step, so that it delays nobody else
   for (size_t left = m_Due.size(); left > 0 && sent < Limits::MaxListsOfStep; --left, m_Due.pop_front()) {
     const auto found = Sessions.find(m_Due.front());
     if (found == Sessions.end() || found->second.IsDismissed) continue;
@@ -29,6 +30,8 @@ void Outbox::SendDueLists() {
       const bool isOwn = list == GangList || list == Ignored;
       Allowance& budget = list == GangNews ? m_GangNews : isOwn ? session.OwnBudget : session.PeopleBudget;
       if (!(session.DueLists & list) || budget.Left(m_Time.Now) <= 0) continue;
+      size_t& sentThere = toAddress[session.Address];
+      if (sentThere >= Limits::MaxListsOfStep / 2) continue;
       session.DueLists &= uint8_t(list == GangList ? ~(GangList | GangNews) : ~list);
       size_t bytes = 0;
       for (const engine::Packet& frame : write(*session.Who)) {
@@ -37,6 +40,7 @@ void Outbox::SendDueLists() {
       }
       budget.Owe(double(bytes), m_Time.Now);
       sent += bytes;
+      sentThere += bytes;
     }
     if (session.DueLists) m_Due.push_back(session.Id);
   }
