@@ -15,7 +15,7 @@ class LogLimit {
 
  private:
   struct Kind {
-    Multiplayer::Common::Allowance Lines{30, 1};
+    Multiplayer::Common::Allowance Lines{30, 1.0 / 60};
     size_t LeftOut = 0;
   };
   static void WriteToStandardError(std::string_view line);
