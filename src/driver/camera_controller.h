@@ -56,7 +56,7 @@ class CameraController : public InitializePlayer {
   // Adds the ICloseCamera that draws the cabin.
   static inline engine::Hook<void(engine::SceneObject&)> AddCloseCamera{"CameraController::AddCloseCamera"};
 
-  static inline engine::Event<bool> OnChangeCameraControl;  // for the level's hub
+  static inline engine::Event<bool> OnChangeCameraControl;  // the level's GameplayEvents pass it on
   static inline engine::Event<int> OnChangeCameraIndex;
 
   engine::Ref<CarControllerInput> UserControl;

@@ -33,7 +33,7 @@ class CarControllerInput : public InitializePlayer, public ICarControl {
               SwitchBeepKey = KeyOf(Drav::Control::Horn), SwitchDriftKey = KeyOf(Drav::Control::Drift),
               ResetCarKey = KeyOf(Drav::Control::BackOnWheels), ChangeViewKey = KeyOf(Drav::Control::Camera),
               HandBrakeKey = KeyOf(Drav::Control::Brake), BoostKey = KeyOf(Drav::Control::Nitro);
-  // Nothing in the game takes these: a trailer has its prompt.
+  // The game leaves these out. It couples a trailer by a prompt on the screen.
   engine::Key ConnectTrailerKey = engine::Key::None, RestoreCarKey = engine::Key::None,
               EnterExitKey = engine::Key::None;
   bool CanReciveCameraInput = true, CanReciveKeyInput = true;

@@ -18,7 +18,7 @@
 using namespace engine;
 using namespace Kiv;
 
-TEST_CASE("a camera stands farther behind long cars, widens with speed and boost, and follows drifts in part") {
+TEST_CASE("a camera stands farther behind long cars, and widens with speed and boost") {
   CameraPreset view;
   view.MinCameraLocalPosition = {0, 2, -5};
   view.MaxCameraLocalPosition = {0, 6, -25};
@@ -28,7 +28,7 @@ TEST_CASE("a camera stands farther behind long cars, widens with speed and boost
   CHECK(view.GetFieldOfView(50, 0.5f) == doctest::Approx(82.5f));
 }
 
-TEST_CASE("the dashboard's figures") {
+TEST_CASE("the dashboard's colours warn before the revs reach the limiter") {
   CHECK(RpmStateOf(5400, 7000) == RpmState::Low);
   CHECK(RpmStateOf(5600, 7000) == RpmState::Medium);
   CHECK(RpmStateOf(6800, 7000) == RpmState::High);
@@ -176,7 +176,7 @@ TEST_CASE("backed against a wall, the camera rises and looks over the car") {
   world.Quit();
 }
 
-TEST_CASE("a car on its side is offered its way back, for a key and for a finger") {
+TEST_CASE("the driver of a car on its roof is offered a button that puts it back on its wheels, also on a phone") {
   for (bool touch : {false, true}) {
     CAPTURE(touch);
     ui::Stage stage(touch ? ui::TestScreen::SmallPhone() : ui::TestScreen::Desktop());

@@ -12,7 +12,7 @@ class GameController;
 class InitializePlayer : public engine::Component {
   CLASS(InitializePlayer, engine::Component)
  public:
-  engine::Ref<VehicleController> TargetVehicle;  // of the scene: binds itself
+  engine::Ref<VehicleController> TargetVehicle;  // one of the scene, to which it binds itself at the start
   engine::Ref<VehicleController> Vehicle;
   engine::Ref<CarController> Car;  // the same, when it is a car
   bool IsInitialized = false;

@@ -1,7 +1,7 @@
 #pragma once
-// A camera that widens its view would show simpler models than the player is used to at that distance. This keeps them.
-// The game's own camera does without: here levels go by distance alone, and with nitro this would be an eighth more
-// draws.
+// Shows detailed models from farther away while a camera widens its view. The game's own camera has none: the engine
+// chooses models by their distance, whatever the view, so they stay the same anyway, and with nitro this would cost an
+// eighth more draws.
 #include "engine/render/camera.h"
 #include "engine/render/mesh_renderer.h"
 

@@ -30,7 +30,7 @@ DESCRIBE(ViewControls) { FIELDS(_additionalHorizontalMultiplier, _additionalVert
 DESCRIBE(MobileInputScenodeActivator) { FIELDS(Buttons, SteeringWheel, Accelerometer); }
 DESCRIBE(MobileUI) {
   FIELDS(AllControls, ButtonControls, m_ImageZoneToch);
-  FIELD(UserInput).Optional();  // the rig around it names its own; a panel that is looked at alone has none
+  FIELD(UserInput).Optional();  // the player's rig sets it; a panel that is opened without a rig has none
   FIELD(CurrentControlText).Optional();
 }
 DESCRIBE(MobileButtonsPanel) {
@@ -117,7 +117,7 @@ float TurnAround(Vec2 before, Vec2 now) {
   return before.x * now.y - before.y * now.x < 0 ? -angle : angle;
 }
 
-// It takes no drag, which would end the press: it follows the finger itself, until that is lifted.
+// Refuses drags, because a drag would end the press. OnUpdate follows the finger until it is lifted.
 bool SteerWheelUI::OnPointer(const PointerEvent& event) {
   if (event.What == PointerEvent::Kind::Down) {
     WheelIsPressed = true;
@@ -171,7 +171,7 @@ void AccelerometerControls::OnUpdate() {
   if (!UserInput) return;
   float steer = SteerByTilt(InputHelper::GetAccelerometerData().x * 90, DeadZone, MaxAngle);
   const Drav::Toast& toast = Drav::Toast::Instance();
-  const bool isCovered = toast.View() && !toast.IsShown();  // by the settings, in which this was chosen
+  const bool isCovered = toast.View() && !toast.IsShown();  // by the settings, where he has just chosen to tilt
   if (input.TiltMissing && !isCovered) {
     Drav::Events::GameEvents::InvokeChangeMobileInput(MobileInputType::Buttons);  // in this run; his choice stays
     Drav::Toast::Show(Translate("settings_touch_no_tilt"));
