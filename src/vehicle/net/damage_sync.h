@@ -17,7 +17,7 @@ class VehicleDamageBatching {
   void QueueDamageForBatch(const Kiv::DamageData& damageData);
   void BatchSend();         // begins the wait: the hits of a crash come one after the other
   void Update(double now);  // game time; once a frame
-  void Clear();             // what has not left yet is no longer true
+  void Clear();             // drops the hits that wait, because the car was repaired
 
  private:
   size_t _damageBatchThreshold;

@@ -63,7 +63,7 @@ void MultiplayerVehicleControlSync::StateClock::Arrived(float now) {
 }
 
 // The effective pedals are sent, because an automatic gearbox swaps them in reverse, and copies don't. Without a driver
-// the values are neutral: the places of the others in the stream must stay.
+// the values are neutral, because the stream always has the same fields.
 void MultiplayerVehicleControlSync::Measure() {
   m_State = {};
   auto* mute = engine::world.FindFirst<Drav::YandexMute>();
@@ -103,7 +103,7 @@ bool MultiplayerVehicleControlSync::IsFar() const {
   return engine::Distance(Vehicle->Object().Position(), Expected()) >= JumpDistance;
 }
 
-// Metres a second at which not even nitro pushes this model on.
+// In metres a second. No car of this model gets faster, not even with nitro.
 float MultiplayerVehicleControlSync::TopSpeed() const {
   const float limit = Vehicle ? Vehicle->CarController->Engine().BoostSpeedLimitMetersPerSecond() : 0;
   return limit > 0 ? limit : 100;

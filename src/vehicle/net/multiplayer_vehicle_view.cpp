@@ -145,7 +145,7 @@ void MultiplayerVehicleView::SetVehicle(Gameplay::Vehicle& vehicle) {
   vehicle.CarController->IsLocalVehicle = IsMine();
   if (auto* detail = vehicle.Object().GetInChildren<engine::LevelsOfDetail>()) detail->MakesWay = !IsMine();
   vehicle.SetMpView(this);
-  if (IsMine()) vehicle.Tuning->Initialize();  // what it mounts is listened to as well
+  if (IsMine()) vehicle.Tuning->Initialize();  // before the components below listen to the parts that it mounts
   if (IsInitialized) {
     for (auto& component : m_Component) component->ReInitializeWith(vehicle);
   } else {

@@ -36,7 +36,7 @@ class BaseVehicleMultiplayerComponent : public engine::Component {
   void ReInitializeWith(Gameplay::Vehicle& vehicle);  // the owner changed his car
 
  protected:
-  // For each car; what was heard of the car before ends by itself.
+  // Called for each car, when m_CarListeners no longer hears the former one.
   virtual void InitAsPlayer() {}
   virtual void InitAsClone() {}
   virtual void InitOnce() {}  // before the first of them
@@ -56,7 +56,7 @@ class BaseVehicleMultiplayerComponent : public engine::Component {
 // The level, as far as it decides which cars stay.
 struct ILevelOfRoomVehicles {
   virtual ~ILevelOfRoomVehicles() = default;
-  virtual bool TryDestroyVehicle(Vehicle* vehicle) = 0;  // false: there was none, or the player keeps it for later
+  virtual bool TryDestroyVehicle(Vehicle* vehicle) = 0;  // false: there was none, or the choice of cars shows it
   virtual void InitVehicle(Vehicle& vehicle) = 0;        // it becomes the player's
 };
 
@@ -71,7 +71,7 @@ class MultiplayerVehicleView : public engine::Component, public Drav::VehicleMan
   bool SpawnFailed = false;  // the car that was asked for last can't be loaded
   engine::Ref<RoomObjectView> RoomView;
   engine::Ref<Gameplay::Vehicle> Vehicle;
-  int MaxStoppedStateCounter = 3;       // looks without news after which a copy stands still
+  int MaxStoppedStateCounter = 3;       // checks without news after which a copy stands still
   float CheckStoppedUpdateRate = 0.5f;  // seconds between them
 
   bool IsMine() const override { return RoomView && RoomView->IsMine(); }

@@ -34,7 +34,7 @@ void MultiplayerNicknameView::UpdatePosition() {
   // As large on the screen at every distance; a phone's screen is low, so there it takes more of it.
   const engine::Ref camera = m_CacheTransformCamera->Get<engine::Camera>();
   float distance = Distance(m_Pivot->Position(), m_CacheTransformCamera->Position());
-  float screen = 2 * distance * std::tan(camera->FieldOfView / 2 * engine::DegToRad);  // metres that it is high there
+  float screen = 2 * distance * std::tan(camera->FieldOfView / 2 * engine::DegToRad);  // height of the view, metres
   float share = Kiv::GameSettings::IsMobilePlatform() ? m_ShareOfPhone : m_ShareOfScreen;
   m_Pivot->SetLocalScale(engine::Vec3::One * (screen * share / m_Height));
 }

@@ -20,7 +20,7 @@ class MultiplayerNicknameView : public engine::Component {  // one label, from a
   engine::Ref<engine::SceneObject> m_Pivot;  // turns to the camera
   engine::Ref<engine::ui::Text> m_Text;
   float m_Height = 0.3f;                                   // of the plate as content makes it, metres
-  float m_ShareOfScreen = 0.036f, m_ShareOfPhone = 0.06f;  // of the height that it takes
+  float m_ShareOfScreen = 0.036f, m_ShareOfPhone = 0.06f;  // the name's height, as a share of the screen's
   engine::Ref<const engine::SceneObject> m_CacheTransformCamera;
   engine::Ref<MultiplayerVehicleNickname> m_Vehicle;
 };

@@ -147,7 +147,7 @@ void MultiplayerVehiclePassiveMode::InitAsPlayer() {
 }
 void MultiplayerVehiclePassiveMode::InitAsClone() {
   if (VehiclePassiveMode->Vehicle != Vehicle) VehiclePassiveMode->ReInitialize(*Vehicle);
-  PassFor(1);  // it appears where its owner changed cars, among others, and is still on its way to him
+  PassFor(1);  // it appears where its owner changed cars, maybe inside others, and has yet to catch up with him
 }
 
 void MultiplayerVehiclePassiveMode::SetPassiveMode(const std::string& userId, bool isOn, bool transparency,

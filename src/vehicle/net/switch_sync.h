@@ -77,7 +77,7 @@ class MultiplayerVehiclePassiveMode : public BaseVehicleMultiplayerComponent {
   void SetProperties(bool passiveMode, bool transparency, uint8_t waitSeconds);
   engine::Task<void> UpdateWithProperties(engine::CancelToken token);
   engine::CancelSource m_SetCts;
-  double m_PassesUntil = 0;  // game time, whatever its owner says
+  double m_PassesUntil = 0;  // game time; until then a copy is passive, even if its owner isn't
 };
 
 }  // namespace Multiplayer::Gameplay

@@ -5,7 +5,7 @@
 
 namespace Multiplayer::Gameplay {
 
-// Everything but the decals, which the lobby writes before the player enters a room.
+// Writes everything but the decals.
 void WriteTuning(const Drav::VehicleManagment::VehicleTuningData& data,
                  Drav::Multiplayer::Hashtables::PropertyMap& properties);
 void WriteDecals(const Drav::VehicleManagment::VehicleTuningData& data,

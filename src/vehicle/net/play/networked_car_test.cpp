@@ -54,7 +54,7 @@ struct Cars : Playground {
       engine::recipes::LoadLooks();
       engine::ui::StartInterface("content");
       engine::Loading loading = engine::content.Initialize("content");
-      while (!loading.Done()) {  // by a thread that knows nothing of the stepped time
+      while (!loading.Done()) {  // another thread loads, and needs real time
         engine::world.Frame(0.001);
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
       }
@@ -290,7 +290,7 @@ TEST_CASE("the same part falls off for everybody, also after the driver has chan
   CHECK(detached(later) == "bonnet ");
 }
 
-TEST_CASE("a copy is in its owner's gear, whenever one came and whatever was missed") {
+TEST_CASE("a copy is in its owner's gear, also for a player who joins late and after a gap in the connection") {
   Cars play;
   play.Network.Delay = 0.05;
   Player &owner = play.AddInRoom("owner"), &guest = play.AddInRoom("guest");
@@ -312,7 +312,7 @@ TEST_CASE("a copy is in its owner's gear, whenever one came and whatever was mis
   CHECK(alike > steps * 0.8);
   CHECK(shifts <= ownShifts + 2);  // it doesn't hunt
 
-  // Somebody comes while he keeps his gear; then his line stands still for a while.
+  // A player joins while the owner keeps his gear. Then the owner's connection stands still for a while.
   while (Length(car.RB->Velocity()) < 30) play.Step();
   keys.Up = false;
   auto settles = [&](const Kiv::CarController& seen) {
@@ -339,7 +339,7 @@ TEST_CASE("a copy that is new, jumps, or is to be faster than its model, rams no
   MultiplayerVehicleView* view = play.Spawn(owner, {200, 0.2f, 0});
   MultiplayerVehicleView* copy = play.CopyOf(*view, guest);
   play.Step(2);
-  view->Vehicle->Object().SetActive(false);  // it is in another world, and says what its owner likes
+  view->Vehicle->Object().SetActive(false);  // the guest has only the copy, which goes where the owner's client says
   Cars::CarsMeet(true);
   Vehicle& victim = *play.Result(MultiplayerVehicleView::InstantiateVehicleByIdAsync(s_Hatch, {0, 0.1f, 0}, {}));
   auto says = [&](float z, float speed) {
@@ -449,7 +449,7 @@ TEST_CASE("a player who comes from another room is seen in one car, at the place
   CHECK(others == 0);
 }
 
-TEST_CASE("a car that is to stand nowhere stands somewhere for those who join later") {
+TEST_CASE("a car whose owner sends an impossible place still stands somewhere for those who join later") {
   for (float wrong : {std::nanf(""), 3e38f}) {
     Cars play;
     Player& owner = play.AddInRoom("owner");
