@@ -22,7 +22,7 @@ void CheckHandling(const DrivingFigures& figures) {
 
 }  // namespace
 
-TEST_CASE("every car is what its card says in both modes, and a dearer one is never worse in everything") {
+TEST_CASE("every car drives as its card says, drift mode is no free upgrade, and a dearer car is better at something") {
   TestYard yard;
   const auto& models = yard.Catalogue->Vehicles;
   std::vector<DrivingFigures> all;
@@ -60,7 +60,7 @@ TEST_CASE("every car is what its card says in both modes, and a dearer one is ne
         continue;
       INFO(models[dear].Path << " costs more than " << models[cheap].Path);
       CHECK((all[dear].Hundred < all[cheap].Hundred || all[dear].Top > all[cheap].Top));
-      // The town never lets one reach either. There, a car is quicker round the blocks, or it bears more.
+      // In the town's short streets neither figure counts. There, the dearer car is quicker, or it bears more.
       auto strength = [](const VehicleCofiguraton& model) {
         return model.UpdateConfig->GetDefaultValue(Drav::UpgradeType::Health);
       };
@@ -87,7 +87,7 @@ TEST_CASE(
   }
 }
 
-TEST_CASE("every car has its eyes, wheel, flames and lamps where its body has them") {
+TEST_CASE("every driver sees the road, and steering wheel, flames and lamps are where the car's body has them") {
   TestYard yard;
   for (const VehicleResource& model : yard.Catalogue->Vehicles) {
     INFO(model.Path);
@@ -104,7 +104,7 @@ TEST_CASE("every car has its eyes, wheel, flames and lamps where its body has th
     for (const MeshRenderer* panel : look.Panels())
       for (const MeshData::Slot& slot : panel->Mesh()->Slots()) {
         if (slot.Material == "glass" || slot.Material == "black") continue;  // the hoop of a single-seater
-        for (float rise : {0.f, 0.14f, 0.28f}) {                             // metres up for each one ahead
+        for (float rise : {0.f, 0.14f, 0.28f}) {                             // metres up for each metre ahead
           bool hides = false;
           for (int i = slot.First; i < slot.First + slot.Count; i += 3) {
             auto corner = [&](int k) {

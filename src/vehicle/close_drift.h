@@ -16,11 +16,11 @@ class CloseDriftConfiguration : public engine::Asset {
   int ScoreMultiplier = 100;                                     // points a second
   float DriftWaitTime = 1;       // a pause in the drift of this many seconds doesn't end it
   float MinSpeedCar = 20;        // km/h
-  float VehacleDriftAngle = 30;  // degrees at which the ray starts at the ends of the side
-  float SpeedRayMovement = 2;    // share of the way that the ray's start covers in a second
+  float VehacleDriftAngle = 30;  // degrees of slide at which the ray starts from an end of the car's side
+  float SpeedRayMovement = 2;    // how quickly the ray's start follows the slide, 1 / seconds
   float RayLenght = 5, MaxRayLenght = 5;
   uint32_t LayerMask = 0;
-  float AddRayAngle = 90;  // from the way the car goes to the side
+  float AddRayAngle = 90;  // degrees from the direction of travel to the ray
 };
 
 class VehicleCloseDriftHolder : public engine::Component {

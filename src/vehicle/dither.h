@@ -17,9 +17,6 @@ class Dither : public engine::Component {
   virtual engine::Task<void> InitializeDitheringAsync();
   virtual engine::Task<void> Dithering(bool force);
   virtual void Undithering();
-
- protected:
-  // Materials whose names hold one of these keep their look.
 };
 
 }  // namespace Nox::Effects::Dither

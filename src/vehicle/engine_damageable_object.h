@@ -14,7 +14,7 @@ class EngineDamageableObject : public Kiv::DamageableObject {
  public:
   void SetInitHealth(float health);
   void InitDamageObject() override;
-  void SetDamage(float) override {}  // what hits deal to parts near them doesn't reach the engine
+  void SetDamage(float) override {}  // the engine takes every hit through the next function, wherever it strikes
   void SetVehicleDamage(const Kiv::DamageData& damageData);
 
  protected:

@@ -10,7 +10,7 @@ int HitPoints(const Kiv::DamageSettings& settings, const Kiv::DamageData& hit, f
 }
 
 int HitCooldown::Count(double time, int points) {
-  constexpr double Remembered = 10;  // longer than any hit is on its way
+  constexpr double Remembered = 10;  // seconds; every hit is reported sooner
   std::erase_if(m_Recent, [&](const Crash& crash) { return crash.Time < time - Remembered; });
   for (Crash& crash : m_Recent) {
     if (std::abs(time - crash.Time) > Seconds) continue;

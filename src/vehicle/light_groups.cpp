@@ -46,7 +46,7 @@ engine::Routine SimpleLightHandler::SwitchLights(float duration, bool isOn) {
 
 void SimpleLightHandler::SetValue(float value) {
   for (const MaterialData& data : m_DataMaterials) {
-    if (!data.MeshRenderer) continue;  // at the car's end the panels that it lost go before its lamps
+    if (!data.MeshRenderer) continue;  // when a car is destroyed, panels that fell off it go first
     for (int slot : data.MaterialsIndexes) {
       if (slot < 0 || slot >= data.MeshRenderer->SlotCount()) continue;
       engine::PropertyBlock block = data.MeshRenderer->GetPropertyBlock(slot);
@@ -174,8 +174,8 @@ void VehicleLightObject::CopySettings(const VehicleLightObject& other) {
   EveryLamp = other.EveryLamp;
 }
 
-// One at each corner of the car that a panel reaches: there the surface of the lamps has its middle, and looks that
-// way.
+// Hangs a lamp on each panel for each corner of the car where the panel shows the material. The lamp stands in the
+// middle of that surface and faces the same way.
 void VehicleLightObject::FindLamps(engine::CarModel& model) {
   for (engine::MeshRenderer* panel : model.Panels()) {
     const engine::Mesh& mesh = *panel->Mesh();

@@ -187,8 +187,8 @@ class VehicleLightObject {  // a group
  protected:
   virtual float FirstDelay() const { return 0; }  // seconds before a blinking group lights first
   virtual void CreateParticleHandler();
-  std::unique_ptr<ParticleLight> m_Particle;              // of a car's own lamps
-  std::unique_ptr<ILensFlareHandler> m_HandlerLensFlare;  // of a police flasher's
+  std::unique_ptr<ParticleLight> m_Particle;              // the glow of a car's own lamps
+  std::unique_ptr<ILensFlareHandler> m_HandlerLensFlare;  // the glow of a police flasher
 
  private:
   void CopySettings(const VehicleLightObject& other);

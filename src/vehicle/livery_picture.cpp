@@ -80,7 +80,7 @@ class RecipePainter {
     pixel[3] = 255;
   }
 
-  // Asks at the corners of pixels, and inside those on an edge, so that it is smooth. `low` and `high` bound the shape.
+  // Tests the corners of each pixel, and four points inside if it is on an edge. `low` and `high` bound the shape.
   template <class Inside>
   void Fill(const Field& field, Inside inside, const Color& color, const Color& to, Vec2 low = {0, 0},
             Vec2 high = {1, 1}) {

@@ -54,7 +54,7 @@ static Shared<Mesh> MakePlateMesh(Vec2 size) {
   return mesh = Mesh::Create(std::move(data), "plate");
 }
 
-// The front plate and the rear one ask right after each other, and share theirs.
+// The front plate and the rear one are painted right after each other, so the second one takes the same picture.
 static Shared<Texture> PlateTexture(EPlateType type, const std::string& number, const std::string& area,
                                     const Data::PlateTheme& theme) {
   struct Last {

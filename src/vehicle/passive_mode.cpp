@@ -44,7 +44,7 @@ void VehiclePassiveMode::Init(VehicleManagment::Vehicle& vehicle) {
 }
 
 void VehiclePassiveMode::ReInitialize(VehicleManagment::Vehicle& vehicle) {
-  Off();  // the level may keep the car before for later
+  Off();  // the player's former car may stay in the level
   m_Effect = nullptr;
   Vehicle = vehicle;
 }
@@ -109,7 +109,7 @@ bool VehiclePassiveMode::IsInsideAnother() const {
          Touches(engine::LayerBit(Layers::Car), {});
 }
 
-// At the nearest free place that no wall parts from here.
+// Sets the car down at the nearest free place on this side of any wall.
 void VehiclePassiveMode::StandBeside() {
   using engine::Vec3;
   constexpr uint32_t world = engine::LayerBit(Layers::Default) | engine::LayerBit(Layers::World);

@@ -35,7 +35,7 @@ class VehiclePassiveMode : public engine::Component {
   void ReInitialize(VehicleManagment::Vehicle& vehicle);
   void On(bool transparency, bool force);
   void Off();
-  void Off(float durationInSeconds);  // after this time, and when it is free, unless something else is asked meanwhile
+  void Off(float durationInSeconds);  // later, once no car stands inside it; On and Off replace this
 
  protected:
   void OnDestroy() override;

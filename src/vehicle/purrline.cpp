@@ -36,8 +36,8 @@ bool IsCameraNear(const Component& component, float distance) {
   return camera && LengthSquared(camera->Object().Position() - component.Object().Position()) <= distance * distance;
 }
 
-// A layer's clip was made at certain revs; its pitch is a straight line through them, and it fades to its neighbours
-// along a curve between straight and equal power.
+// Each layer's clip was made at certain revs. There it plays as it is, and its pitch rises with the revs. The volume
+// fades to the neighbouring layers along a curve between straight and equal power.
 void Purrline::TakeEngine() {
   if (m_Engine.empty()) return;
   audioClips.Prepare(m_Engine + "/").Detach();
@@ -61,7 +61,7 @@ void Purrline::TakeEngine() {
     for (int q = 0; i > 0 && q < 4; ++q) points.push_back({Lerp(middle[i - 1], middle[i], float(q) / 4), fade[q]});
     points.push_back({middle[i], 1});
     for (int q = 3; i < 3 && q >= 0; --q) points.push_back({Lerp(middle[i + 1], middle[i], float(q) / 4), fade[q]});
-    if (i == 3) points.insert(points.end(), {{0.96f, 1}, {0.99f, 0.3f}});  // leaves the limiter's gaps
+    if (i == 3) points.insert(points.end(), {{0.96f, 1}, {0.99f, 0.3f}});  // so that the limiter's gaps are heard
     if (bands[i]->Volume.Empty()) bands[i]->Volume = Curve::Straight(points);
     if (bands[i]->Pitch.Empty()) bands[i]->Pitch = Curve::Straight({{0, 0}, {1.2f, 1.2f / middle[i]}});
   }
@@ -123,7 +123,7 @@ void Purrline::Play(const Layer& layer) {
   layer.Source->volume(layer.Volume(clipsValue) * volume * ShareOf(layer));
   layer.Source->pitch(layer.Pitch(clipsValue) * pitchMultiplier);
   layer.Source->Play();
-  // Layers of one engine that don't turn together cancel each other.
+  // Layers of one engine must play in step, or their waves cancel each other.
   auto* own = dynamic_cast<Drav::TesselAudioSource*>(layer.Source.get());
   if (!own || !own->Native() || &layer == &m_Reversing) return;
   for (const Layer* other : m_Turning) {

@@ -24,7 +24,7 @@ bool IsCameraNear(const engine::Component& component, float distance);
 class Purrline : public engine::Component {
   CLASS(Purrline, engine::Component)
  public:
-  float volume = 1;  // beside the others of its channel
+  float volume = 1;  // relative to the other sounds of its channel
   Drav::AudioChannel m_Channel = Drav::AudioChannel::Default;
   engine::Ref<CarController> m_Vehicle;
   bool destroyAudioSources = true;  // silent layers stop
@@ -124,7 +124,7 @@ class Tamix_to_Prl : public engine::Component {
   bool releaseLoadDuringShifting = true;
 
  protected:
-  void OnEnable() override { StartRoutine(WaitForEngine()); }  // the car may have been put away in the middle of it
+  void OnEnable() override { StartRoutine(WaitForEngine()); }  // anew, because it ends when the car is put away
   void OnUpdate() override;
 
  private:

@@ -82,7 +82,7 @@ struct Speakers : TestYard {
 
 }  // namespace
 
-TEST_CASE("at the default settings the engine leads, a phone plays it, and nothing clips; at 0 there is silence") {
+TEST_CASE("at the default settings the engine is louder than music, a phone plays it, nothing clips; 0 is silent") {
   Speakers speakers;
   for (const char* clips : {"engine-calm/", "engine-hot/", "car/", "tyres/asphalt", "impacts/", "horns/", "music-ring"})
     speakers.Make(clips);

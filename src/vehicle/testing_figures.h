@@ -14,7 +14,7 @@ struct DrivingFigures {
   float Reverse = 0;
   float Lean = 0;     // degrees, at worst, with full lock one way and then the other at up to 140
   float Drift = 0;    // of 20 s spent sliding, with throttle and lock held after a pull at the hand brake
-  float Runaway = 0;  // gained in five seconds without throttle, when the mode was changed under throttle
+  float Runaway = 0;  // gained in five seconds after the mode was changed and the throttle let go
   float Corner = 0;   // fastest round a street corner
   float Blocks = 0;   // seconds for ten blocks of the town: a street of 160 m each, and a corner
 };

@@ -55,7 +55,7 @@ class VehicleTuningPaintingService {
   void PaintBody();
   engine::Ref<engine::LightProjector> NeonProjector;  // the glow on the ground below the car
   engine::Ref<Vehicle> m_Vehicle;
-  std::vector<std::pair<MaterialData, engine::PropertyBlock>> m_OtherColors;  // of cars that come in two or three
+  std::vector<std::pair<MaterialData, engine::PropertyBlock>> m_OtherColors;  // of cars with two or three colours
   engine::PropertyBlock m_LastBodyMaterialBlock;
   engine::Color m_BodyColor{1, 1, 1, 1};
   engine::Shared<engine::Texture> m_LiveryTexture, m_OverlayTexture;

@@ -26,7 +26,7 @@ void VehicleTuningSetupService::Initialize(Vehicle& vehicle) {
   m_Lowest = std::max(0.f, model->Panel("body")->Mesh()->Bounds().Min.y - Clearance);
 }
 
-// Size and offset go to the meshes: the view above them is the simulation's, which sets it back in a repair.
+// Size and offset are set on the meshes, because a repair sets back WheelView, the object above them.
 static std::vector<MeshRenderer*> MeshesOf(const Kiv::Wheel& wheel) {
   return wheel.WheelView->GetAllInChildren<MeshRenderer>();
 }

@@ -25,8 +25,8 @@ class VehicleTuningSetupService {
   void Initialize(Vehicle& vehicle);
   void SetWheels(const Data::WheelData& wheelData);
   void SetWheelSize(float value, ESuspensionType type, const engine::Vec3& offsetScale);
-  void SetWheelAngle(float overall, float front, float rear);  // camber, degrees; `overall` is the least of both
-  // The height is that of the wheels in the car: higher is lower, as far as the body stays above the road.
+  void SetWheelAngle(float overall, float front, float rear);  // camber, degrees; each is at least `overall`
+  // Sets how high the wheels sit in the car: a larger value lowers the car, as long as it doesn't touch the road.
   void SetVehicleHeight(float value, ESuspensionType type);
   void SetClipBeep(AudioClipPointer clip) { ClipBeep = std::move(clip); }
   void SetLiveryObjectAsync(const LiveryObject& liveryObject);  // on the roof, in place of the one before
@@ -42,7 +42,7 @@ class VehicleTuningSetupService {
   };
   void PlaceWheel(Kiv::Wheel& wheel, const BuiltInWheel& own) const;
 
-  std::vector<BuiltInWheel> DefaultWheelTransformData;  // as the controller has them
+  std::vector<BuiltInWheel> DefaultWheelTransformData;  // in the order of the controller's wheels
   float m_Lowest = 0;  // the height at which the body all but touches the road, on built-in wheels
 };
 

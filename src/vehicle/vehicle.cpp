@@ -61,7 +61,7 @@ void Vehicle::FindColliders() {
   for (auto& view : CarController->BaseViews)
     for (engine::Collider* collider : view->Object().GetAllInChildren<engine::Collider>(false))
       VehicleBaseColliders.push_back(collider);
-  for (engine::Component* part : Object().Components())  // solids of the body may stand on the car itself
+  for (engine::Component* part : Object().Components())  // colliders of the body may sit on the car's own object
     if (auto* collider = dynamic_cast<engine::Collider*>(part)) VehicleBaseColliders.push_back(collider);
   for (engine::Collider* collider : Object().GetAllInChildren<engine::Collider>(false))
     if (!collider->IsTrigger()) VehicleAllColliders.push_back(collider);
@@ -106,7 +106,7 @@ void Vehicle::SetCanControl(bool canControl, bool enableHandbrake) {
     m_CarControllerInput = dynamic_cast<Kiv::CarControllerInput*>(CarController->CarControl.get());
   if (!m_CarControllerInput) return;
   if (std::exchange(CanControl, canControl) != canControl) m_CarControllerInput->ResetInput();
-  m_CarControllerInput->CanReciveKeyInput = canControl;  // the car before may have left it shut
+  m_CarControllerInput->CanReciveKeyInput = canControl;  // the player's former car may have left it false
   CarController->BlockControl = !canControl;
   CarController->ParkingBrake = enableHandbrake;
 }

@@ -189,7 +189,7 @@ void VehicleSFX::PlayGlassShards(GlassShardsType type, const Vec3&) {
                                              : _hardShardsClip);
 }
 
-// The player may take the car over in the frame in which its sounds were placed, before they have started.
+// The player hears from the car that he drives.
 void VehicleSFX::AddStudioListiner() {
   if (auto* vehicle = Object().GetInParents<VehicleController>())
     vehicle->Object().GetOrAdd<AudioListener>().SetEnabled(true);

@@ -1,6 +1,6 @@
 #pragma once
-// Every sound of a car but its engine's tone: tyres, springs, crashes, scraping, glass; and of cars with an engine its
-// start and stop, turbo, boost, backfire and horn.
+// The sounds of a vehicle: tyres, springs, crashes, scraping and glass. A car adds the start and stop of its engine,
+// turbo, boost, backfire and horn. The running engine is Purrline's.
 #include <map>
 #include <unordered_map>
 

@@ -99,7 +99,7 @@ TEST_CASE("tuned wheels keep their size when they fall off and are put back") {
   CHECK(Distance(wheel.WheelView->FirstChild()->Scale(), {1.1f, 1.2f, 1.2f}) < 1e-4f);
 }
 
-TEST_CASE("the lowest car on the smallest wheels still drives, and larger ones let it down as far as was asked") {
+TEST_CASE("a car set to its lowest still drives on the smallest wheels, and comes down all the way on larger ones") {
   using enum TuningConstants::ESuspensionType;
   TestYard yard;
   for (const char* path : {"vehicles/nightjar", "vehicles/badger"}) {
@@ -206,7 +206,7 @@ TEST_CASE("a taxi's sign stays on in a bump, breaks off in a crash, and a repair
   }
 }
 
-TEST_CASE("upgrades raise tanks and health, are saved, and end at the top") {
+TEST_CASE("upgrades of the tank enlarge it, are saved, and end at the top level") {
   TestYard yard;
   Vehicle& car = yard.Park(0);
   ServiceUpgrade& service = *car.VehicleUpgrade->Service;
@@ -236,7 +236,7 @@ TEST_CASE("hits within a fifth of a second count once, as the hardest, in whiche
   int dead = 0;
   Connections hub;
   hub += Drav::Gameplay::Events::GameplayEvents::OnVehicleDestroyed.Add([&](Vehicle&) { ++dead; });
-  hit(2, 500);  // counts like the strongest that a car takes
+  hit(2, 500);  // harder than any that counts in full
   CHECK(yard.HealthLost(car) < 40);
   for (int i = 3; i < 10; ++i) hit(i, 500);
   CHECK(car.IsDead);
@@ -516,7 +516,7 @@ TEST_CASE("a passive car is see-through, and comes back when its time is over") 
   CHECK(car.Object().Get<PassiveMode::VehicleTransparentEffect>()->IsDithering);
   for (bool force : {true, false}) {
     passive.Off(0.5f);
-    passive.On(false, force);  // asks for more, so the end is off
+    passive.On(false, force);  // cancels the end that was planned
     yard.Wait(0.7f);
     CHECK(passive.IsPassive);
   }
@@ -526,7 +526,7 @@ TEST_CASE("a passive car is see-through, and comes back when its time is over") 
   CHECK(car.Object().Layer == layer);
   CHECK(!car.Object().Get<PassiveMode::VehicleTransparentEffect>()->IsDithering);
 
-  // Its parts come late, and find out what is wanted by then.
+  // When the car's parts are ready only later, they take the look that is wanted by then.
   for (bool isOver : {true, false}) {
     car.Tuning->IsInitialized = false;
     passive.On(true, false);
