@@ -26,7 +26,7 @@ static bool MapIsReady() {  // others' cars may come before the level, or while 
   auto* map = MinimapControler::Instance();
   return map && map->IsReady;
 }
-static void LeaveMap(IMinimapAgent& agent, bool isPlayer) {  // which may have gone first when the level ends
+static void LeaveMap(IMinimapAgent& agent, bool isPlayer) {  // the map may be gone first when the level ends
   if (auto* map = MinimapControler::Instance()) map->Unregister(agent, isPlayer);
 }
 

@@ -8,7 +8,7 @@
 
 namespace Drav::Gameplay::Minimap {
 
-// Switched on and off by others, with a picture, colour and name that may change.
+// A mark that other components switch on and off. Its picture, colour and name may change.
 class DynamicMinimapObject : public engine::Component, public IMinimapAgent {
   CLASS(DynamicMinimapObject, engine::Component)
  public:

@@ -17,7 +17,7 @@ struct Vector3Model {
   static Vector3Model FromVector3(const engine::Vec3& v) { return {v.x, v.y, v.z}; }
 };
 
-struct MinimapWindowDataModel {  // of one capture
+struct MinimapWindowDataModel {  // the settings of one capture
   CLASS(MinimapWindowDataModel, void)
  public:
   Vector3Model StartPosition, EndPosition;  // opposite corners

@@ -1,5 +1,5 @@
 #pragma once
-// Between the ground of the world and rectangles of the interface. Maps look from above: height is ignored.
+// Converts between the ground of the world and rectangles of the interface. Maps look from above: height is ignored.
 #include <algorithm>
 #include <cmath>
 #include <vector>

@@ -56,7 +56,7 @@ void AgentIcons::Add(const IMinimapAgent& agent, const engine::SceneObject& prot
 }
 void AgentIcons::Remove(const IMinimapAgent& agent) {
   if (MapAgentGraphics* icon = Find(agent)) {
-    icon->SetAsLastSibling();  // out of the order of those that are shown
+    icon->SetAsLastSibling();  // hidden icons come last, so that they don't shift the others
     icon->Release();
     ObjectPoolSystem::Disable(icon);
   }
@@ -148,7 +148,7 @@ void MinimapControler::RebuildList() {
   engine::SceneObject* content = m_Panel->AgentsListPanel->Content.get();
   for (IMinimapAgent* agent : listed) {
     auto* row = ObjectPoolSystem::Instantiate(*m_ItemProtoform, content).Get<MinimapAgentsListItem>();
-    if (!row) return;  // the level ends, and the list goes together with what it lists
+    if (!row) return;  // the level is ending, and no row can be made any more
     row->Object().SetSiblingIndex(content->ChildCount() - 1);
     row->SetName(agent->Name()).SetIcon(agent->MapIcon()).SetIconColor(agent->IconColor()).SetAgent(agent);
     m_Rows[agent] = row;
@@ -369,7 +369,7 @@ void MinimapControler::CheckDoubleClick() {
   Vec3 target;
   if (!PointerToWorld(engine::input.Pointer(), target)) return;
   const engine::Ref town = engine::world.FindFirst<engine::Town>();
-  target.y = town->Height(target);  // on a hill no car would ever come close to a place at sea level
+  target.y = town->Height(target);  // at sea level, a car on a hill could never reach it
   if (!m_Navigation->CanSetDestination(target)) return;
   const bool isLand = town->SurfaceAt(target) != engine::recipes::Surface::Water;
   if (isLand && m_RegionManager && m_RegionManager->FindRegion(target, true)) {

@@ -135,7 +135,7 @@ void RadarManager::UpdateNetworkedCar(IMinimapAgent& agent, MapAgentGraphics& ic
     agent.SetCourierView(true);
     if (!icon.IsBlinking()) icon.BlinkAnimationPlay();
   } else {
-    agent.SetCourierView(false);  // also what the full-screen map left behind of police lights
+    agent.SetCourierView(false);  // also lets its icon turn again, which the full-screen map stops for police lights
     if (!std::exchange(icon.IsCourierViewEnabled, false)) return;
     icon.SetImage(agent.MapIcon());
     icon.SetColor(agent.IconColor());

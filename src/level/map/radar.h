@@ -10,7 +10,7 @@ class RadarPanel : public Drav::UI::BasePanel {
   engine::Ref<engine::ui::RectTransform> RootTransform;     // turns
   engine::Ref<engine::ui::RectTransform> MininapTransform;  // the picture in it
   engine::Ref<engine::ui::RectTransform> MinimapAgentsTransform;
-  engine::Ref<engine::ui::RectTransform> Sea;            // behind the picture, for where that ends
+  engine::Ref<engine::ui::RectTransform> Sea;            // behind the picture, seen where the picture ends
   engine::Ref<engine::ui::RectTransform> FlurTransform;  // a strip at the foot that icons keep above
   engine::Ref<Navigation::NavigationUILineRendererController> NavigationLineRendererCreator;
 };

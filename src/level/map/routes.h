@@ -25,7 +25,7 @@ class NavigationUILineRendererController : public engine::Component {
   void ReturnAllLineRenderers();
   float GetLineThickness() const { return _lineThickness; }
   void SetLineThickness(float thickness);
-  // Points that count from the middle of the view.
+  // Draws a line through these points, which are measured from the middle of the view.
   void Draw(Polyline& line, std::vector<engine::Vec2> points) const;
 
  private:
@@ -55,7 +55,7 @@ class MinimapNavigationControler : public engine::Component, public IInitializab
     SetDestination(uniqueID, position, priority, DefaultNavigationLineColor);
   }
   void SetDestination(const std::string& uniqueID, const engine::Vec3& position, int priority, engine::Color color);
-  // For whoever looks again and again where it should lead: it comes back when the player has only passed by.
+  // Callers repeat this. So the route comes back when the player came close to its end, but drove on.
   void KeepDestination(const std::string& uniqueID, const std::optional<engine::Vec3>& position, int priority,
                        engine::Color color);
   void RecalculatePath(const std::string& uniqueID, bool resetColor);

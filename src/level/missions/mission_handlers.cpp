@@ -110,7 +110,7 @@ std::string DamageHandler::ProgressText() const {
 const char* TimeSpeedHandler::GetKey() const { return GameConstants::MISSION_KEY_TIME_SPEED; }
 void TimeSpeedHandler::Tick() {
   const Kiv::CarController* car = m_LevelManager->GetSelectedCar();
-  if (!car) return;  // it went with the room
+  if (!car) return;  // the car is gone when the player has lost his room
   float speed = car->SpeedInHour();
   if (speed < m_TimeTarget.TargetValue) return;
   TotalDuration += engine::loop.Time.Delta;
@@ -144,7 +144,7 @@ std::string KnockDownPropsHandler::ProgressText() const {
 
 const char* SurviveOnDerbyHandler::GetKey() const { return GameConstants::MISSION_KEY_SURVIVE_ON_DERBY_ARENA; }
 void SurviveOnDerbyHandler::Subscribe() {
-  // He may be there when he gets the mission.
+  // The player may already be in the arena when he gets the mission.
   const auto& arena = engine::Ref(EntryPoint::Get<Environment::Environment>())->DerbyTrigger;  // where there is one
   m_IsInDerbyArena =
       arena && m_LevelManager->SelectedVehicle && arena->InDerby(&m_LevelManager->SelectedVehicle->Object());

@@ -72,7 +72,7 @@ class DamageHandler final : public BaseHandler {  // dealt or taken
   float TotalDamage = 0;
 };
 
-class TimeSpeedHandler final : public BaseHandler {  // seconds at or above a speed, with pauses
+class TimeSpeedHandler final : public BaseHandler {  // total seconds at or above a speed, in one go or several
  public:
   explicit TimeSpeedHandler(TimeTarget& target) : BaseHandler(target), m_TimeTarget(target) {}
   const char* GetKey() const override;

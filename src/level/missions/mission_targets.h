@@ -17,10 +17,10 @@ class Target {
  public:
   float TargetValue = 0;
   int32_t Reward = 0;                                                     // money
-  ::ComparisonOperator ComparisonOperator = ::ComparisonOperator::Equal;  // of the current value with the target's
+  ::ComparisonOperator ComparisonOperator = ::ComparisonOperator::Equal;  // how CurrentValue compares with TargetValue
   float CurrentValue = 0;
-  bool IsTargetReached = false;           // from the first moment on at which it held
-  std::function<void()> OnTargetReached;  // called then
+  bool IsTargetReached = false;           // stays true once the comparison has held
+  std::function<void()> OnTargetReached;  // called at that moment
 
   Target() = default;
   Target(float targetValue, int reward, ::ComparisonOperator comparisonOperator)
@@ -29,7 +29,7 @@ class Target {
   virtual bool CheckIfTargetReached() const;
   virtual void SetValue(float value);
   virtual void Reset();
-  virtual std::string Numbers() const;  // for the fingerprint
+  virtual std::string Numbers() const;  // for GetHashTargets
 
  protected:
   bool Compare(float current, float target) const;
@@ -59,7 +59,7 @@ struct ContainerRules {
 class BaseContainer {
  public:
   virtual ~BaseContainer() = default;
-  bool IsUpdated = false;  // the levels are others than those the player last knew
+  bool IsUpdated = false;  // remote settings brought other levels than last time
   bool IsInitialized = false;
   const char* GetKey() const { return m_Rules.Key; }
   void Initialize();
@@ -68,7 +68,7 @@ class BaseContainer {
 
  protected:
   explicit BaseContainer(const ContainerRules& rules) : m_Rules(rules) {}
-  // Each level as its numbers; false, with a line in the log, when there is none or one is broken.
+  // Reads the numbers of each level. False when there is none or, with a line in the log, when one is broken.
   bool TryGetTargetsFromRC(size_t numbers, std::vector<std::vector<int>>& levels) const;
   virtual bool TakeFromRC() = 0;
   std::string GetHashTargets();

@@ -122,7 +122,7 @@ std::shared_ptr<BaseHandler> MissionsManager::GetHandler(const std::string& key,
   return std::make_shared<SurviveOnDerbyHandler>(target);
 }
 
-// The saved one may be of a kind or level that there is no more.
+// False when the kind or the level of the saved mission no longer exists.
 bool MissionsManager::IsCurrentKnown() {
   return std::ranges::any_of(Containers(), [this](BaseContainer* container) {
     return container->GetKey() == CurrentTypeMission && size_t(CurrentIndexLevel) < container->Count();
@@ -159,7 +159,7 @@ void MissionsManager::HandelerTargetReached() {
   const int reward = Pay();
   finished->OnComplete.RemoveAll(this);
   finished->Dispose();
-  engine::loop.Post([finished] {});  // it may be what called
+  engine::loop.Post([finished] {});  // it may be what called this function, and must last until it returns
   OnRewarded(reward);
   if (CurrentReceivedReward < MaxDailyReward)
     StartMissions();

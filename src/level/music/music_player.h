@@ -56,7 +56,7 @@ class MusicPlayer : public engine::Component, public Drav::IInitializable {
   void Stop(bool save);
   void Pause(bool save);
   void UnPause(bool save);
-  void GiveWay();  // to the radio, for this level: the next one begins with music
+  void GiveWay();  // pauses for the radio; the next level begins with music again
   void LoadData();
   void SaveData() { SaveData(_isStopped); }
 

@@ -64,7 +64,7 @@ TEST_CASE("the music player goes on by itself, wraps round, and remembers its tr
   world.Quit();
 }
 
-TEST_CASE("music that is turned off and on again goes on, and the next level begins as this one was left") {
+TEST_CASE("unmuting continues what played, and the next level begins with music unless this one was left muted") {
   audioClips.Open("content/sounds");
   struct {
     std::string Presses;  // Next, Mute, Unmute, and | for another level

@@ -27,7 +27,7 @@ void Radio::Initialize() {
   if (PlayOnStart) Play();
 }
 
-void Radio::SwitchOff() {  // as after a long mute, but without a song to go on with
+void Radio::SwitchOff() {  // without a song, Unmute turns the other music on instead
   m_SteprunWaitUnmute.Stop();
   m_AudioSource->mute(true);
   Stop();

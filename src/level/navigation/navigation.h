@@ -1,6 +1,6 @@
 #pragma once
-// Finds the way along the streets between two places. The graph is one of nodes with edges in one direction; a town
-// brings its own.
+// Finds the way along the streets between two places. The graph has nodes and one-way edges. It is made
+// from the town's streets, unless a scene brings its own.
 #include <vector>
 
 #include "engine/scene/scene.h"
@@ -18,7 +18,7 @@ struct NaighborNodeData {
   CLASS(NaighborNodeData, void)
  public:
   engine::Ref<NavigationNode> Node;
-  float Distance = 0;  // metres that the way counts
+  float Distance = 0;  // metres; more than the real length makes routes avoid this edge
   void SetDistance(float distance) { Distance = distance; }
 };
 

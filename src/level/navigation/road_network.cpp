@@ -261,7 +261,7 @@ void RoadNetwork::FindDeadEnds() {
   }
 }
 
-// Lanes end where cars wait: before the people who cross in front of the other street.
+// Lanes end where cars wait: before the pedestrian crossing in front of the other street.
 void RoadNetwork::CutAtJunctions() {
   for (size_t number = 0; number < m_Junctions.size(); ++number) {
     const Junction& junction = m_Junctions[number];

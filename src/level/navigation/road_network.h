@@ -29,7 +29,7 @@ struct Road {
 struct Lane {
   std::vector<engine::Vec3> Line;
   std::vector<float> Way;     // metres from the start to each point
-  std::vector<float> Speed;   // the highest one that suits what comes
+  std::vector<float> Speed;   // the highest safe one at each point, with the bends ahead
   std::vector<int> Next;      // lanes that continue it
   int Road = -1;              // that it runs along; -1: a turn inside a junction
   int Junction = -1;          // at its end, or that it crosses
@@ -41,7 +41,7 @@ struct Lane {
   float Bend = 0;                           // degrees that a turn bends to the right
   struct Conflict {                         // another turn that crosses or joins this one
     int Turn;
-    float Until;  // metres along that turn
+    float Until;  // metres along that turn, after which a car on it is out of the way
   };
   std::vector<Conflict> Conflicts;
 

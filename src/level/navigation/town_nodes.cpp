@@ -36,7 +36,7 @@ bool IsOpenGround(const engine::Town& town, const Vec3& from, const Vec3& to) {
   });
 }
 
-// In a yard, where what lies lower than a metre is in no car's way.
+// Looks for room for a car in a yard or a field. Things lower than a metre aren't in its way.
 constexpr float HalfCar = 1.3f;
 constexpr Vec3 CarMiddle{0, HalfCar + 1, 0};
 bool IsFree(const Vec3& place) {
@@ -56,8 +56,8 @@ NavigationNode& TownNodes::AddNode(const Vec3& place) {
   return node;
 }
 
-// A node at each junction, and as many between as a road's bends need. They stand close on straight roads too: the way
-// between two places with the same closest node is a straight line, which mustn't lead round a corner through houses.
+// A node at each junction, and as many between as a road's bends need. They stand close on straight roads too:
+// between two places with the same closest node the route is a straight line, and a long one would cut through houses.
 std::vector<NavigationNode*> TownNodes::TakeRoads() {
   const RoadNetwork& net = Streets.Roads();
   constexpr float apart = 20;  // metres

@@ -80,7 +80,7 @@ struct Trip : Town {
     Wait(10, done);
     return done();
   }
-  // Those that the job has put out, or else any. What he missed he tries again later.
+  // Prefers the props that the job has set up. A prop that the driver missed has its next turn later.
   bool KnockDown(const Done& done) {
     using Gameplay::Environment::DynamicProp;
     std::vector<DynamicProp*> props = engine::world.FindAll<DynamicProp>();
@@ -165,7 +165,7 @@ struct Trip : Town {
     MapQuestConfig& job = *ring.Config();
     INFO("the job " << job.UniqueID());
     for (engine::SceneObject* object = &ring.Object(); object; object = object->Parent())
-      object->SetActive(true);  // an episode waits for the story
+      object->SetActive(true);  // the ring of an episode is off until the story comes to it
     Level->Repair(false, false, true, true);
     Wait(0.5f, [] { return false; });
     REQUIRE_MESSAGE(Play(Me.DriveTo(ring.Object().Position())),

@@ -114,13 +114,13 @@ TEST_CASE("a job leads from place to place in its order, and pays once") {
   }
   REQUIRE(question);
   CHECK(question->CurrentConfig()->Text() == engine::Translate("told_job_1"));
-  CHECK_FALSE(town.IsOffered(*town.Offers.FindConfig("yard")));  // beside it is no place for a beginner
+  CHECK_FALSE(town.IsOffered(*town.Offers.FindConfig("yard")));  // a beginner isn't sent to the derby yard
   CHECK(town.Offers.HasQuestCooldown(&town.Pizza));
   CHECK(!town.Offers.TryStartQuest(&town.Pizza));
   CHECK(town.Goal() == "story_second");
 }
 
-TEST_CASE("a key has one prompt: that of a job's pay, and then that of the place") {
+TEST_CASE("the action key first takes a job's reward, and only then is the place's own action offered") {
   Kiv::GameSettings::SetMobilePlatform(false);
   Jobs town;
   PlayerData::Money().Set(5000);
@@ -195,7 +195,7 @@ TEST_CASE("nothing opens by itself while the car moves, and the phone goes when 
   auto& phone = *engine::world.FindFirst<Kelto::GamePhoneSystem::GamePhoneQuestsController>();
   auto& body = *town.Level->SelectedVehicle->Get<engine::RigidBody>();
   auto isRewardOpen = [] { return Drav::UniversalReward::Panel() && Drav::UniversalReward::Panel()->IsOpen(); };
-  auto roll = [&](float seconds, bool wins = false) {  // and whether the road was free meanwhile
+  auto roll = [&](float seconds, bool wins = false) {  // true when nothing opened meanwhile
     town.Level->VehicleMoveTo({100, 0.3f, 244}, engine::Quat::Euler(0, 90, 0));
     body.SetVelocity({8, 0, 0});
     Play(0.3f);  // it slides away
@@ -254,7 +254,7 @@ TEST_CASE("the line leads to where the task on the card can be done, and a purch
   const SingleQuestConfig& upgrade = *engine::content.Find<SingleQuestConfig>("quests/story_upgrade");
   const int price = GoalPrice(upgrade);
   REQUIRE(price > 120);
-  CHECK(GoalPrice(*engine::content.Find<SingleQuestConfig>("quests/story_car")) == 24000);  // Pip's
+  CHECK(GoalPrice(*engine::content.Find<SingleQuestConfig>("quests/story_car")) == 24000);  // the price of the Pip
   CHECK_FALSE(leadsTo(garage));
   CHECK(routes.HasDestination(QuestGuide::DESTINATION_UNIQUE_ID));
   // Around Market Street two jobs are about as far, and on the way to one the other comes closer.
@@ -289,7 +289,7 @@ TEST_CASE("the line leads to where the task on the card can be done, and a purch
       CHECK_MESSAGE(isKnown, goal->UniqueID() << " has no place in the town, or QuestGuide::PlaceOf doesn't know it");
     }
 
-  // All of the yard counts.
+  // Any place in the yard will do, so no line leads a player who is in it.
   const SingleQuestConfig& nerve = *engine::content.Find<SingleQuestConfig>("quests/story_nerve");
   CHECK(guide.PlaceOf(nerve, {}));
   town.DriveTo({850, 0, 425});
@@ -305,7 +305,7 @@ TEST_CASE("the line leads to where the task on the card can be done, and a purch
   for (const engine::Vec3& onTheQuay : {engine::Vec3{150, 0.5f, 163}, {640, 0.5f, 161}, {800, 0.5f, 173}}) {
     town.Level->VehicleMoveTo(onTheQuay, engine::Quat::Euler(0, 90, 0));
     Play(1.2f);
-    CHECK_FALSE(routes.HasDestination(QuestGuide::DESTINATION_UNIQUE_ID));  // back to where he has just been fast
+    CHECK_FALSE(routes.HasDestination(QuestGuide::DESTINATION_UNIQUE_ID));  // he can be fast here, too
   }
 }
 
@@ -363,7 +363,7 @@ TEST_CASE("an episode is offered while the story waits for it, and only its own 
   }
   CHECK(town.Goal() == "story_fund");
 
-  // Whatever date a server tells, it is in the one period of the story, which so keeps its progress.
+  // The story has one endless period, whatever date a server tells. So the player keeps his progress.
   const auto& period = engine::content.Find<TemporaryQuestsConfig>("sets/story")->AutoInterval();
   CHECK(period.GetTimeNextPoint(60) == period.GetTimeNextPoint(MapQuestController::CurrentUnixTime()));
 }
@@ -387,7 +387,7 @@ TEST_CASE("a player who gives up an episode of the story can take it again at on
   }
 }
 
-TEST_CASE("after a restart jobs still rest, the last two stay away, and the one that was on is dropped") {
+TEST_CASE("after a restart the running job is gone, and jobs that pause or were done last aren't offered yet") {
   Jobs town;
   town.TakePizza();
   int64_t now = MapQuestController::CurrentUnixTime();
@@ -434,7 +434,7 @@ TEST_CASE("a player who takes a job again is asked again") {
   Jobs town;
   auto& phone = *engine::world.FindFirst<Kelto::GamePhoneSystem::GamePhoneController>();
   town.TellStoryThrough("story_fuel");
-  for (int i = 0; i < 20; ++i, phone.Close()) Play(1);  // what came of it
+  for (int i = 0; i < 20; ++i, phone.Close()) Play(1);  // the news of the finished steps
   MapQuestConfig& job = *town.Offers.FindConfig(id);
   auto answers = [&](size_t count) {
     auto& talk = engine::world.FindFirst<Kelto::GamePhoneSystem::GamePhoneQuestsMapPanel>()->Object();

@@ -13,7 +13,7 @@ class DynamicMinimapObject;
 
 namespace Kelto::QuestSystem {
 
-void PutOnGround(engine::SceneObject& place);  // its height counts from there
+void PutOnGround(engine::SceneObject& place);  // the place's height is measured from the ground
 
 class MapQuestWorldBase : public engine::Component {
   CLASS(MapQuestWorldBase, engine::Component)

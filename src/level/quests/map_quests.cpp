@@ -76,7 +76,8 @@ MapQuestConfig* MapQuestController::FindConfig(const std::string& uniqueID) cons
 
 bool MapQuestController::IsQuestAvailableForList(const MapQuestConfig& config) const {
   if (HasQuestCooldown(&config)) return false;
-  return config.IsAlwaysOffered() || !std::ranges::count(_lastQuests, config.UniqueID());  // earlier versions noted all
+  // Earlier versions also noted the jobs that are always offered.
+  return config.IsAlwaysOffered() || !std::ranges::count(_lastQuests, config.UniqueID());
 }
 bool MapQuestController::CheckAvailableQuest(const MapQuestConfig* config) const {
   return config && std::ranges::any_of(_availableQuests, [=](const auto& known) { return known == config; });

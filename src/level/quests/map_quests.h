@@ -22,7 +22,7 @@ class MapQuestConfig : public engine::Asset {
  private:
   std::string _uniqueID;
   engine::Ref<MultiQuestConfig> _multiQuest;
-  bool _isAlwaysOffered = false;           // again at once when it was given up, and before others had their turn
+  bool _isAlwaysOffered = false;           // needs no other jobs in between, and no pause after it was given up
   bool _hasRivals = false;                 // who are there only where one plays alone
   Kelto::Utils::DurationPreset _cooldown;  // until it may be offered again
   engine::Ref<Kelto::DialogueSystem::DialogueConfig> _dialogueConfig;  // on the phone while it is on

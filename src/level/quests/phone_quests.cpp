@@ -220,7 +220,7 @@ void GamePhoneQuestsMapPanel::Init(GamePhoneQuestsController& controller, QuestC
   _mapQuestController = engine::world.FindFirst<MapQuestController>();
   GamePhoneQuestsPanel::Init(controller, questController);
   if (_document.Load(_told)) return;
-  for (const auto& talk : StorySoFar()) _told.push_back(talk->UniqueID());  // what came before it was noted is no news
+  for (const auto& talk : StorySoFar()) _told.push_back(talk->UniqueID());  // without a saved list, nothing is news
   _document.Save(_told);
 }
 GamePhoneQuestsMapPanel::Talks GamePhoneQuestsMapPanel::StorySoFar() const {

@@ -55,8 +55,8 @@ class GamePhoneQuestsPanel : public engine::Component {
   virtual void SubscribeEvents() {}
   virtual void UnsubscribeEvents() { _subscriptions.Clear(); }
   virtual void OnDialogueSelectResponse(const std::string& message) {}
-  void SetupMainViewUI(Kelto::QuestSystem::QuestConfig* config);  // none hides it
-  // `missed`: what needs no answer was said while he didn't look.
+  void SetupMainViewUI(Kelto::QuestSystem::QuestConfig* config);  // null hides the view
+  // `missed`: the player wasn't looking, so all that needs no answer counts as said.
   void SetupDialogueSession(DialogueConfig* dialogueConfig, bool force, bool missed = false);
   bool IsTalking() const { return bool(_dialogueSession); }
 
@@ -163,7 +163,7 @@ class GamePhoneQuestsController : public engine::Component, public Kelto::Window
   engine::Task<void> TryOpenMapQuestsDeley();
   engine::Task<void> TellNews();
   void Close();
-  float _briefingSeconds = 8;  // until the client has had his say
+  float _briefingSeconds = 8;  // for reading what the person who gives the job says
   std::string _windowsGroupType = "Quests";
   std::vector<QuestsSourceConfig> _configs;  // jobs first
   bool _inited = false, _isOpened = false, _openedItself = false;

@@ -75,7 +75,7 @@ std::optional<engine::Vec3> QuestGuide::PlaceOf(const SingleQuestConfig& goal, c
       if (yard && !yard->InDerby(&level->SelectedVehicle->Object())) place = LevelPlaces::FindNearest("derby", from);
       break;
     }
-    case OwnsVehiclesTotal:  // who can't pay yet needs work first; the garage's door in town leads to no other car
+    case OwnsVehiclesTotal:  // leads to a job until he can pay; then nowhere, as no place in town sells cars
       if (!Drav::PlayerData::Money().EnoughValue(GoalPrice(goal))) place = FindJob(from, "");
       break;
     case UpgradeVehicleAnyStats:

@@ -1,6 +1,6 @@
 #pragma once
-// Shows the way to where the task on the card can be done: a job, a station, the derby yard. Places that a job drives
-// to lead there themselves (MapQuestTriggerPoint).
+// Shows the way to where the task on the card can be done: a job, a station, the derby yard. The stops of a job
+// show the way to themselves (MapQuestTriggerPoint).
 #include "level/quests/map_quests.h"
 
 namespace Kelto::QuestSystem {
@@ -15,7 +15,7 @@ class QuestGuide : public engine::Component {
    public:
     engine::Ref<SingleQuestConfig> goal;
     engine::Vec3 place;
-    float around = 0;  // metres from there on which it is reached too: no line turns back whoever drives on there
+    float around = 0;  // metres around the place in which the goal can be reached, too, so that no line is needed
   };
 
   // Where this goal is reached from here, whether it is the player's or not; none: anywhere, or nowhere yet.

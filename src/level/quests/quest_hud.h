@@ -29,7 +29,7 @@ class QuestHUDInfo : public Drav::UI::BasePanel {
   void AutoCanvalEnable();
   const char* WhySlidesDontCount() const;  // none: they do, or the goal wants none
   engine::Ref<engine::SceneObject> _canvas;
-  engine::Ref<engine::SceneObject> _statusRoom;  // holds the place of the event's line, for what stands below
+  engine::Ref<engine::SceneObject> _statusRoom;  // an empty row, on which the event shows its line
   engine::Ref<QuestViewUI> _questView;
   engine::Ref<engine::ui::Text> _note;
   float _noteLeft = 0;  // seconds
@@ -52,8 +52,8 @@ class QuestDoneToast : public engine::Component {
   void TellReward(const QuestInstance& quest) const;
   void TellChapter(const SingleQuestConfig& step) const;
   UniversalString _text, _textOnPhone;     // {0}: the reward
-  engine::Ref<MultiQuestConfig> _onPhone;  // those that the phone pays, too
-  UniversalString _chapterDone;            // when the last of those steps is done that bear its name
+  engine::Ref<MultiQuestConfig> _onPhone;  // its rewards can be taken on the phone, too
+  UniversalString _chapterDone;            // after the last step of a chapter; its steps share a name
   engine::Connections _connections;
 };
 

@@ -77,7 +77,7 @@ class QuestWorldReaction {
   bool _isActive = false, _firstEvaluate = true;
 };
 
-// While active quests listen to all of these messages.
+// Reacts while active quests listen to all of these messages.
 class QuestWorldActionFlags : public QuestWorldAction {
   CLASS(QuestWorldActionFlags, QuestWorldAction)
  public:
@@ -120,7 +120,7 @@ class QuestWorldActionResponse : public QuestWorldReaction {
   std::vector<QuestWorldActionResponseVariant> _variants;  // one that matches is enough
 };
 
-// While quests are in these states.
+// Reacts while quests are in certain states.
 class QuestWorldActionResponseSet : public QuestWorldAction {
   CLASS(QuestWorldActionResponseSet, QuestWorldAction)
  public:

@@ -25,7 +25,7 @@ SingleQuestInstance& Step(const char* id) {
 
 }  // namespace
 
-TEST_CASE("jobs that were done before count for the story, and what the race needs counts side by side") {
+TEST_CASE("jobs done earlier count for the story, and the goals that open the race count at the same time") {
   Drav::Town town;
   for (int job = 0; job < 7; ++job) Quests().SendMessage({QuestMessageType::MapQuestCompleted, 1});
   Drav::Town::TellStoryThrough("story_car");
@@ -55,7 +55,7 @@ TEST_CASE("jobs that were done before count for the story, and what the race nee
   CHECK(Step("feat_fuel_1").CurrentValue() == filledUp + 1);
 }
 
-TEST_CASE("each step of the story ends with what came of it, and somebody speaks at each stop") {
+TEST_CASE("each step of the story ends with a talk on the phone, and somebody speaks at each stop") {
   Drav::Town town;
   for (const auto& step : Quests().FindMultiQuestConfig("story")->Quests())
     CHECK_MESSAGE(step->Farewell(), step->UniqueID());
@@ -67,7 +67,7 @@ TEST_CASE("each step of the story ends with what came of it, and somebody speaks
   }
 }
 
-TEST_CASE("what came of a job is told once it is paid, one after another") {
+TEST_CASE("news of the story comes by phone, one piece at a time, once the job is over and paid") {
   Kiv::GameSettings::SetMobilePlatform(false);
   Drav::Town town;
   auto& jobs = *Drav::EntryPoint::Get<MapQuestController>();
@@ -118,8 +118,7 @@ TEST_CASE("what came of a job is told once it is paid, one after another") {
   CHECK(reads("told_key_3"));
 }
 
-TEST_CASE(
-    "who makes the first stop without a look at the phone finds the client's words there, and what was said since") {
+TEST_CASE("a player who opens the phone after the first stop finds the briefing and what was said since") {
   Drav::Town town;
   auto& jobs = *Drav::EntryPoint::Get<MapQuestController>();
   auto& phone = *engine::world.FindFirst<Kelto::GamePhoneSystem::GamePhoneController>();
@@ -143,7 +142,7 @@ TEST_CASE(
   CHECK(texts == wanted);
 }
 
-TEST_CASE("what came of steps that ended in the garage is told at the next start, once, and in any order") {
+TEST_CASE("news of steps that ended in the garage, in any order, is told once at the next start") {
   Kiv::GameSettings::SetMobilePlatform(false);
   Drav::Town town;
   auto isCalled = [](const char* term = nullptr) {
@@ -171,7 +170,7 @@ TEST_CASE("what came of steps that ended in the garage is told at the next start
   CHECK_FALSE(isCalled());
 }
 
-TEST_CASE("a player who has a second car already first hears what the key opened") {
+TEST_CASE("a player who already owns a second car hears the news of the key before that of the car") {
   Kiv::GameSettings::SetMobilePlatform(false);
   Drav::Town town;
   auto& jobs = *Drav::EntryPoint::Get<MapQuestController>();

@@ -34,8 +34,8 @@ engine::Task<void> StreetRace::WaitForQuests() {
   });
   jobs.OnAnswer.Add(this, [this](const std::string& message) { m_IsTold |= message == "Go"; });
   jobs.OnEndQuestSuccess.Add(this, [this](bool isFinished) { End(isFinished); });
-  Drav::EntryPoint::Get<Drav::LevelManager>()->OnMoveTo.Add(this, [this](const Vec3& place) {  // to his last ring
-    if (m_Start > 0) FollowPlayer(place, 0, m_OwnWay);
+  Drav::EntryPoint::Get<Drav::LevelManager>()->OnMoveTo.Add(this, [this](const Vec3& place) {
+    if (m_Start > 0) FollowPlayer(place, 0, m_OwnWay);  // he may have been put back to an earlier stop
   });
 }
 
@@ -111,7 +111,7 @@ engine::Task<void> StreetRace::Run(engine::CancelToken token) {
   }
 }
 
-// Near the player he drives. Elsewhere he only gets on, and his place moves along for when somebody comes near.
+// Near the player a racer really drives. Elsewhere only his place moves along the route, until somebody comes near.
 void StreetRace::Drive(Racer& racer, float seconds) {
   constexpr float patience = 10, longest = 30, rescue = 40;  // seconds, metres
   if (racer.IsThere) return;
