@@ -152,6 +152,12 @@ void MinimapControler::RebuildList() {
     row->Object().SetSiblingIndex(content->ChildCount() - 1);
     row->SetName(agent->Name()).SetIcon(agent->MapIcon()).SetIconColor(agent->IconColor()).SetAgent(agent);
     m_Rows[agent] = row;
+    // The list is made anew when somebody comes or goes, and its rows look like the icons on the map.
+    const MapAgentGraphics* icon = m_Icons.Find(*agent);
+    if (icon && icon->IsCourierViewEnabled)
+      row->SetIcon(CourierPlayerIcon)
+          .SetIconColor(Multiplayer::Common::GameEvents::Const::MINIMAP_ICON_COLOR_PLAYER_COURIER);
+    if (icon && icon->IsPoliceFlashLightEnabled()) row->SetIcon(CirclePlayerIcon).PoliceAnimationPlay();
   }
 }
 

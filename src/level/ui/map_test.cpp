@@ -27,6 +27,14 @@ struct Marker : IMinimapAgent {
   bool CollapseInList() const override { return Collapses; }
 };
 
+struct OtherDriver : Marker {
+  bool Carries;  // a parcel; else his police lights flash
+  explicit OtherDriver(bool carries) : Marker("Driver", 1), Carries(carries) {}
+  bool IsNetworkedCar() const override { return true; }
+  bool IsCourier() const override { return Carries; }
+  bool IsPoliceFlashingLightsEnabled() const override { return !Carries; }
+};
+
 std::vector<std::string> Rows(MinimapPanel& panel) {
   std::vector<std::string> names;
   for (engine::SceneObject* row : panel.AgentsListPanel->Content->Children())
@@ -88,6 +96,23 @@ TEST_CASE("the map shows what registers, and the way to where the player points"
   CHECK(!routes->HasDestination("test"));
   Drav::Play(0.2f);
   CHECK(routes->HasDestination("test"));
+
+  // A driver's row still tells what he does after the list has changed.
+  for (bool carries : {true, false}) {
+    OtherDriver driver(carries);
+    map->Register(driver, false);
+    Drav::Play(0.2f);
+    map->Register(late, false);
+    const auto rows = panel.AgentsListPanel->Content->GetAllInChildren<MinimapAgentsListItem>(false);
+    const auto row = std::ranges::find_if(rows, [&](auto* known) {
+      return known->Object().template GetInChildren<engine::ui::Text>()->Shown() == driver.Label;
+    });
+    REQUIRE(row != rows.end());
+    CHECK((*row)->Object().GetInChildren<engine::ui::Image>()->GetPicture() ==
+          (carries ? map->CourierPlayerIcon : map->CirclePlayerIcon));
+    CHECK((*row)->IsPoliceFlashLightEnabled() == !carries);
+    for (Marker* marker : {static_cast<Marker*>(&driver), &late}) map->Unregister(*marker, false);
+  }
 
   // It goes on beside the player, and ends where he arrives.
   hud->Click(Drav::Gameplay::UI::ButtonKey::back);
