@@ -268,7 +268,7 @@ TEST_CASE("an exchange of money gains nothing, and doesn't count as earned") {
       if (reward.IsNumericReward()) reward.GiveOutReward();
     CHECK(Worth() <= before);
     if (item->UniqueID().starts_with("money_") || item->UniqueID().starts_with("crystals_")) {
-      CHECK(before - Worth() <= paid / 5);  // a card in the shop isn't much worse than the dialog
+      CHECK(before - Worth() <= paid / 5);  // a card in the shop takes a fifth at most
       ++exchanges;
     }
   }
@@ -282,7 +282,7 @@ TEST_CASE("an exchange of money gains nothing, and doesn't count as earned") {
   CHECK(earned == 0);
 }
 
-TEST_CASE("an hour of adverts, gifts and the wheel pays less than half an hour of jobs; one of events about an hour") {
+TEST_CASE("an hour of events pays less than one of jobs, and adverts, gifts and the wheel together less than half") {
   EconomyStage stage;
   stage.UseShippedSettings();
   stage.Return();
@@ -318,7 +318,7 @@ TEST_CASE("an hour of adverts, gifts and the wheel pays less than half an hour o
   CHECK(RemoteConfig::Get("ge_reward_other_places", 0) * 3600 / round < HourOfJobs / 20);  // for doing nothing
 }
 
-TEST_CASE("the first hour: an upgrade after two jobs, a car after twenty minutes, and the next within the hour") {
+TEST_CASE("a beginner has an upgrade after two jobs, a car after twenty minutes, and the next within ninety") {
   Beginner player;
   while (player.Purchases.size() < 3 && player.Seconds < 3 * 3600) player.PlayOn();
   REQUIRE(player.Purchases.size() == 3);

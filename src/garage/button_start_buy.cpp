@@ -32,8 +32,8 @@ void ButtonStartBuy::OnStart() {
   GarageEvents::OnChangeVehicle.Add(this, [this](VehicleManagment::Vehicle*) {
     TryRebuild();
     if (!CanStart()) Button->Object().GetOrAdd<engine::ui::Meaning>().Change();
-    // Opens the wheel only when the car arrives. A player who closes the wheel, or who is buying paint, stays where he
-    // is.
+    // The wheel opens once, when its car arrives, and only over the main panel. So a player who closes it, or who is
+    // buying paint, isn't sent there.
     const engine::Ref garage = EntryPoint::Get<UiGarageController>();
     const auto* config = engine::Ref(EntryPoint::Get<VehicleManager>())->CurrentConfig();
     if (IsQuestContent && config->UnlockType == UnlockType::WheelOfFortune && garage->PanelMain->IsOpen())

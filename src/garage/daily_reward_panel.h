@@ -46,7 +46,7 @@ class DailyItemButton : public engine::Component {  // one day
   std::function<void(DailyItemButton&)> m_OnClick;
 };
 
-// Shines behind the day that can be claimed. It moves in with that day, so it follows every layout.
+// Shines behind the day that can be claimed. It becomes a child of that day, so it follows every layout.
 class DailyItemGlow : public engine::Component {
   CLASS(DailyItemGlow, engine::Component)
  public:
@@ -58,7 +58,7 @@ class DailyItemGlow : public engine::Component {
 class DailyRewardPanel : public Drav::UI::BasePopupPanel {
   CLASS(DailyRewardPanel, BasePopupPanel)
  public:
-  engine::Ref<engine::ui::Button> ButtonCollect, ButtonCloseHint;  // the hint: all around the board
+  engine::Ref<engine::ui::Button> ButtonCollect, ButtonCloseHint;  // the second is the screen around the board
   engine::Ref<DailyRewards::DailyItemGlow> DailyItemGlow;
   std::vector<engine::Ref<DailyRewards::DailyItemButton>> DailyItemButton;
 

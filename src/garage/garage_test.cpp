@@ -106,7 +106,7 @@ TEST_CASE("garage") {
     stage.Wait(1);
     auto hasPaid = [money = PlayerData::Money().Get()] { return PlayerData::Money().Get() != money; };
 
-    auto askForNext = [&, index = 1]() mutable {  // the next car that is for sale and isn't still there from before
+    auto askForNext = [&, index = 1]() mutable {  // the next car for sale that has yet to be made
       while (!cars.IsChanging()) {
         REQUIRE(size_t(++index) < cars.VehicleConfigs.size());
         if (cars.VehicleConfigs[size_t(index)]->UnlockType == Drav::VehicleManagment::UnlockType::Purchasable)
@@ -116,7 +116,7 @@ TEST_CASE("garage") {
 
     askForNext();
     CHECK(cars.CurrentVehicle);
-    for (int i = 0; i < 2; ++i) {  // the button still belonged to the car before: "Play", then a price
+    for (int i = 0; i < 2; ++i) {  // the button still belongs to the old car: "Play", then a price
       stage.Click(*main.ButtonPlay);
       stage.Wait(0.5f);
       CHECK(main.IsOpen());
@@ -173,7 +173,7 @@ TEST_CASE("garage") {
     stage.Wait(0.5f);
     CHECK(stage.Cars().CurrentVehicleIndex == 1);
   }
-  SUBCASE("what a car takes fits its button") {
+  SUBCASE("the way to get a car fits on its button") {
     for (const char* language : {"en", "ru"})
       for (auto& screen : {ui::TestScreen::Desktop(), ui::TestScreen::SmallPhone()}) {
         GarageStage stage(screen, language);
@@ -221,7 +221,7 @@ TEST_CASE("garage") {
     CHECK(car->IsPurchased());
     CHECK(std::pair(PlayerData::Money().Get(), PlayerData::Crystals().Get()) == std::pair(1'000'000, 0));
   }
-  SUBCASE("the list tells cars apart: the police's, those that grip, and a bus that fits beside it") {
+  SUBCASE("the garage shows which cars serve the police and which grip, and a bus fits beside the list") {
     GarageStage stage;
     auto& garage = stage.Garage();
     auto& selection = *EntryPoint::Get<UI::VehicleSelectionManager>();
@@ -244,7 +244,7 @@ TEST_CASE("garage") {
     float better = 2;
     for (const char* name :
          {"models/nightjar", "models/goshawk", "models/ember", "models/marlin", "models/albatross"}) {
-      selection.ClickButton(stage.Cars().GetVehicleIndexBy(model(name)));  // the first car is the player's, and first
+      selection.ClickButton(stage.Cars().GetVehicleIndexBy(model(name)));  // the list keeps the order of the cars here
       stage.Wait(1);
       float grip = panel.Object().GetInChildren<ui::Progress>()->Value();
       CHECK_MESSAGE(grip < std::exchange(better, grip), name);
@@ -409,7 +409,7 @@ TEST_CASE("garage") {
     CHECK_FALSE(panel.IsOpen());
     CHECK(stage.Garage().OpenedOnlyMainPanel());
   }
-  SUBCASE("the offer to skip a wait shows the step, and tells what was pressed until it is released") {
+  SUBCASE("the offer to skip a wait shows the step, and reports presses until Release") {
     GarageStage stage;
     auto& skip = Drav::UI::Panels::Open<Upgrade::UI::SkipPanel>();
     std::string pressed;
@@ -614,7 +614,7 @@ TEST_CASE("garage") {
     CHECK(cars.CurrentVehicleIndex == 0);
     CHECK(garage.OpenedOnlyMainPanel());
   }
-  SUBCASE("ways to play lead there and back") {
+  SUBCASE("the player finds the modes and the levels, and the way back") {
     GarageStage stage;
     auto& garage = stage.Garage();
     stage.Click(*garage.PanelMain->ButtonPlay);

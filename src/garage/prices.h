@@ -19,7 +19,7 @@ struct Price {
   int Rest() const;  // of the balance after paying; below 0: so much is missing
   bool TryPay() const;
   std::string Text() const;                       // the mark, then "48000"
-  std::string GroupedText() const;                // the mark, then "2 500": of tuning
+  std::string GroupedText() const;                // the mark, then "2 500", as tuning shows it
   std::string TextToPay() const;                  // Text, in red while the player has too little
   void ShowOn(engine::ui::Button& button) const;  // which is yellow only if he can pay
 };

@@ -133,7 +133,7 @@ void RatateGarage::OnUpdate() {
         engine::SmoothDamp(distance, scrollDistance, velocity, real * scrollSmoothing(), engine::loop.Time.Delta);
   }
   auto* camera = cameraTransform->Get<engine::Camera>();
-  float wider = m_IsMobile ? 1.33f : 1;  // panels take more of a phone's screen, and less of a long one
+  float wider = m_IsMobile ? 1.33f : 1;  // panels take more of a phone's screen, and less of a wide one
   if (camera) wider *= std::min(1.f, 16.f / 9 / camera->Aspect());
   const Vec2 covered = CoveredShares();
   m_Covered.x = engine::SmoothDamp(m_Covered.x, covered.x * wider, m_CoveredSpeed.x, 0.12f, real);

@@ -33,9 +33,9 @@ class RatateGarage : public engine::Component, public engine::ui::IPointerTarget
   engine::Vec3 CheckObstacle(const engine::Vec3& targetPosition, const engine::Vec3& point) const;
   void OnVehicleChange(Drav::VehicleManagment::Vehicle* vehicle);
   void OnVehicleManagerInitialized() { m_CanRotate = true; }
-  void OnSetTarget(Kelto::LiveryCreatorSystem::LiveryTarget* liveryTarget);  // its editor takes camera and pointer
+  void OnSetTarget(Kelto::LiveryCreatorSystem::LiveryTarget* liveryTarget);  // drags belong to its editor
 
-  // Glides to where it looks along the car, turned by `yaw` degrees, until the player drags it. Any tilt is allowed.
+  // Glides around the car until the player drags. At `yaw` 0 it looks where the car heads. Any tilt is allowed.
   void LookFrom(const engine::Quat& car, float yaw, float tilt);
   float Distance() const { return distance; }
   float LookAngle() const { return lookAngle; }
@@ -55,7 +55,7 @@ class RatateGarage : public engine::Component, public engine::ui::IPointerTarget
   engine::Quat Rotation() const { return engine::Quat::Euler(tiltAngle, lookAngle, 0); }
 
   engine::Ref<engine::SceneObject> cameraTransform,
-      target;  // content may leave both out: the main camera, and the stand
+      target;  // if content leaves them out: the main camera and the stand
   bool IsRotateStart = true;
   float SpeedRotateStart = 0.1f, RotateStartSmoothing = 1;
   float startDistance = 10, distanceMin = 10, distanceMax = 30, yOffset = 0;
@@ -74,7 +74,7 @@ class RatateGarage : public engine::Component, public engine::ui::IPointerTarget
   float dragSmoothingFactor = 0.3f, maxDragDelta = 10, minDragThreshold = 0.05f;
   bool isDragging = false, m_CanRotate = false;
   double lastDragTime = 0;
-  float m_Wheel = 0;  // turned over the stage itself since the last frame, not over a list
+  float m_Wheel = 0;  // the mouse wheel's turns since the last frame; those over a list scroll that list
   engine::Vec2 lastDragDelta;
   float velocityX = 0, velocityY = 0;
   engine::Ref<Kelto::LiveryCreatorSystem::EditorLiveryPainter> m_LiveryPainter;

@@ -58,8 +58,8 @@ struct GarageStage : engine::ui::Stage {
     for (int i = 0; i < 600 && !Ready(); ++i) Wait(0.016f);
     Wait(0.5f);
   }
-  // As somebody who sees what he has asked for before he goes on. Making it takes real time, but none of the
-  // game's.
+  // Waits like a player who goes on only when he sees what he has asked for. The game's clock stands still while it is
+  // made.
   void Wait(float seconds) {
     Stage::Wait(seconds);
     auto* cars = EntryPoint::Get<VehicleManagment::VehicleManager>();

@@ -22,7 +22,7 @@ struct EconomyStage : Garage::GarageStage {
 
   explicit EconomyStage(const engine::ui::TestScreen& screen = {}, const char* language = "en")
       : GarageStage(screen, language, 20000, &Begin) {
-    TimeManager::Instance();  // takes the clock when it is made, which the first advert would do
+    TimeManager::Instance();  // replaces the clock when it is made, so it must be made before the next line
     ServerClock::Timestamp = [] { return Now; };
     Arrived();
   }

@@ -34,7 +34,7 @@ static IGarageTuning& Tuning() { return *engine::world.FindFirst<IGarageTuning>(
 static UpgradeManager& Upgrades() { return *EntryPoint::Get<UpgradeManager>(); }
 
 bool UiGarageController::IsRoomInBackground() {
-  auto* lobby = engine::world.FindFirst<IGarageLobby>();  // a level, whose chat asks too, has none
+  auto* lobby = engine::world.FindFirst<IGarageLobby>();  // none in a level, where the chat asks, too
   return lobby && lobby->IsRoomInBackground();
 }
 
@@ -70,7 +70,7 @@ void UiGarageController::Initialize() {
 
 void UiGarageController::InitButtons() {
   auto bind = [this](const engine::Ref<engine::ui::Button>& button, ButtonKey key, bool available = true) {
-    if (!button) return;  // nobody can rank in it yet
+    if (!button) return;  // there is no leaderboard yet, so its button may be missing
     button->Object().SetActive(available);
     button->OnClick.Add(this, [this, key] { Click(key); });
   };
@@ -126,7 +126,7 @@ void UiGarageController::Go(BasePanel* panel) {
   const auto before = std::exchange(CurrentPanel, panel);
   if (before && before != panel) {
     before->Close();
-    if (before == PanelTuning) Tuning().BackButtonAction();  // also when something else leads on from there
+    if (before == PanelTuning) Tuning().BackButtonAction();  // whichever way the player leaves the shop
   }
   if (panel) panel->Open();
 }

@@ -1,5 +1,5 @@
 #pragma once
-// The root of the garage's interface: every button goes through Click, and Back leads the way out again.
+// The root of the garage's interface: most buttons go through Click, and Back leads the way out again.
 #include <functional>
 
 #include "app/entry_point.h"
@@ -102,7 +102,7 @@ class UiGarageController : public engine::Component, public IInitializable {
   void InitButtons();
   void Do(ButtonKey key);
   void PressStart();
-  void Go(BasePanel* panel);  // closes the current panel, and goes on from the new one
+  void Go(BasePanel* panel);  // closes the current panel and opens this one, if any
   void ReturnToMain();
   void BackFromTuning();
   void ReturnToLevel();

@@ -81,7 +81,7 @@ class SkipPanel : public Drav::UI::BasePanel {
   engine::Ref<engine::ui::Button> m_ButtonSkipForGems, m_ButtonSkipForAd, m_ButtonExit;
 };
 
-// The parts of a dialog about a step that can't be paid, for whoever fills it. A toast says that at present.
+// A dialog for a player who can't pay the next step. Nothing opens it at present, because a toast tells him.
 class NonUpgradePanel : public engine::Component {
   CLASS(NonUpgradePanel, engine::Component)
  public:

@@ -100,7 +100,7 @@ void UpgradeManager::ClickUpgrade(UI::UpgradeButtonPanel& button) {
   if (!NextPrice(Config(), *Service(), button.Type).TryPay())
     return Toast::Show(TextLocalizePresets::GetInsufficientFundsText(), 2);
   Upgrade(*Service(), button.Type);
-  // It sells the next step now, which whoever presses on and on wants too.
+  // The button sells the next step now, and a double click must not buy that, too.
   m_UpgradePanelInstance->ButtonUse->Object().GetOrAdd<engine::ui::Meaning>().Change();
   RebuildApplyButton(button);
 }

@@ -37,13 +37,13 @@ class VehicleManager : public engine::Component, public IInitializable {
   void Initialize() override;
   bool IsInitialized() const override { return m_IsInitialized; }
 
-  // Browsing. An owned car is selected by it, but not stored.
+  // For browsing. They also select a car that the player owns, but don't save that choice.
   void Next();
   void Previous();
   void SelectVehicleBy(int index);
   void SelectVehicleBy(const VehicleCofiguraton* config);
-  // For what needs the car: at once, or as soon as the one that the player has asked for stands there. Only the last
-  // wish counts, and none once he asks for another car.
+  // Calls `then` as soon as the car that the player has asked for stands there, or at once. A newer call replaces it,
+  // and it is dropped when he asks for another car.
   void OnceItStands(std::function<void()> then);
   bool IsChanging() const { return m_IsChanging; }
 

@@ -1,6 +1,6 @@
 #pragma once
-// The player's choice of a car. A touched card shows its car on the stand; only "Drive it" and buying change which one
-// the player owns as his.
+// The player's choice of a car. A touched card shows its car on the stand; only "Choose" and buying make it the one
+// that he drives.
 #include <map>
 
 #include "app/entry_point.h"

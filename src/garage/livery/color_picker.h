@@ -4,7 +4,7 @@
 
 namespace Kelto::LiveryCreatorSystem {
 
-// Colours that blend from left to right; without any, its own. On a slider it is the track, and draws the handle.
+// Colours that blend from left to right, or one plain colour. On a slider it is the track, and draws the handle.
 class ColorField : public engine::ui::Graphic {
   CLASS(ColorField, engine::ui::Graphic)
  public:
@@ -20,7 +20,7 @@ class ColorField : public engine::ui::Graphic {
 class ColorPickerDragZone : public engine::Component, public engine::ui::IPointerTarget {
   CLASS(ColorPickerDragZone, engine::Component)
  public:
-  engine::Event<engine::Vec2> OnChangeLocalPosition;  // in the drag area; also outside of it
+  engine::Event<engine::Vec2> OnChangeLocalPosition;  // in the drag area's units; it may lie outside
   engine::ui::RectTransform& DragArea() const { return _dragArea ? *_dragArea : *Get<engine::ui::RectTransform>(); }
   bool OnPointer(const engine::ui::PointerEvent& event) override;
 

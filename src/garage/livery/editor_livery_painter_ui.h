@@ -51,7 +51,7 @@ class DecalManipulatorUI : public engine::Component {
   engine::Ref<DecalManipulatorDragUI> _dragPosition, _dragScaleOrRotation;
   engine::Ref<engine::ui::Button> _buttonFlipX, _buttonDuplicate, _buttonDelete;
   float _scaleSensitivity = 0.01f;  // for each unit outward
-  // The least and the most that a drag may go around (X) and outward (Y), as shares of its way, to have that effect.
+  // A drag scales or turns the decal while its shares around (X) and outward (Y) are between these limits.
   engine::Vec2 _scaleDirLimitsX, _scaleDirLimitsY, _rotateDirLimitsX, _rotateDirLimitsY;
 
   engine::Ref<EditorLiveryPainter> _editorPainter;

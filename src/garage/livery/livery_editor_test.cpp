@@ -143,7 +143,7 @@ TEST_CASE("decals are placed, shaped, paid for and kept") {
       return middle + grip * std::cos(turn) + Vec2{-grip.y, grip.x} * std::sin(turn);
     };
     stage.Down(around(0));
-    for (int degrees = 3; degrees <= 420; degrees += 3) stage.MoveTo(around(degrees));  // more than once
+    for (int degrees = 3; degrees <= 420; degrees += 3) stage.MoveTo(around(degrees));  // more than a whole turn
     stage.Up(around(420));
     CHECK(stage.Selected().rotation > 35);
     CHECK(stage.Selected().rotation < 60);
@@ -255,7 +255,7 @@ TEST_CASE("the button shows why a decal can't be installed, and leads to the scr
   CHECK(stage.Part("textDecalsLimit").Get<ui::Text>()->Color() == ui::theme.Color("dangerLip"));
 }
 
-TEST_CASE("the catalogue's order: the two currencies by price in their shares, what is won, and nothing that is free") {
+TEST_CASE("the catalogue mixes decals for money and crystals by price, then lists those to win, and no free ones") {
   EditorStage stage;
   content.AddFile("order", R"({
     "order/free": { "LiveryDecalConfig": null, "uniqueID": 900 },
@@ -289,9 +289,9 @@ TEST_CASE("a player loses work on an unpaid sticker only after he has agreed") {
   stage.Wait(0.6f);
   stage.Press("buttonOpenShop");
 
-  stage.Pick(s_Star);  // it may lie as he wants it
+  stage.Pick(s_Star);  // untouched, but he may want it just there
   auto& chat = *content.New("chat/garage")->GetInChildren<Drav::Chat::ChatSceneController>();
-  auto hasGone = [] { return Drav::Toast::Instance().View() != nullptr; };  // joins a friend who is in no room
+  auto hasGone = [] { return Drav::Toast::Instance().View() != nullptr; };  // a toast: the friend can't be joined
   for (bool yes : {false, true}) {
     stage.Wait(0.6f);
     chat.JoinToUser({});
@@ -341,7 +341,7 @@ TEST_CASE("every car takes a decal from every side, and carries the plates that 
     stage.View->Close();
     stage.Cars().Next();
     stage.Wait(0.5f);
-    stage.Garage().WheelOfFortune->Close();  // which its prize has opened
+    stage.Garage().WheelOfFortune->Close();  // it opens by itself when its prize arrives
   } while (stage.Cars().CurrentVehicle->Id() != first);
 }
 
@@ -362,7 +362,7 @@ TEST_CASE("the colour picker reports only the player's changes, and keeps its hu
   CHECK(told == std::vector<Color>{{1, 0, 0, 0.5f}, {0, 1, 1, 0.5f}, {0, 1, 1, 1}});
 }
 
-TEST_CASE("the hues of an upright slider rise from its foot, and a drag along it is its own") {
+TEST_CASE("the hues of an upright slider rise from its foot, and its handle follows a drag") {
   ui::Stage stage;
   content.AddFile("upright.json", R"({ "test/upright": { "box": "fill",
     "ColorPicker": { "hueSliderIsVertical": true, "hueBackground": "hueSlider" }, "children": [
@@ -401,7 +401,7 @@ TEST_CASE("the selector reports a decal or none, and a place offers only what fi
   pressAll();
   CHECK(!image->GetPicture());
   place->Display(4, {.decalID = s_Star, .r = 255, .a = 255});
-  for (int i = 0; i < 600 && !image->GetPicture(); ++i) world.Frame(0.016);  // after those of the selector
+  for (int i = 0; i < 600 && !image->GetPicture(); ++i) world.Frame(0.016);  // the selector's pictures load first
   pressAll();
   CHECK(image->GetPicture());
   CHECK(image->Color() == ui::Tint(Color{1, 0, 0, 1}));

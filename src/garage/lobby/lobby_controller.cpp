@@ -58,7 +58,7 @@ void LobbyController::Initialize() {
     Net().Client->IsQueueRunning = false;  // commands wait while the level loads
     SetupLocalChat(room);
     if (m_StaysInRoom) return;
-    DataTransfer::ReturnsByDoor();  // the visit to the workshop belonged to another room
+    DataTransfer::ReturnsByDoor();  // forgets the workshop's door, which was in another room
     StartLoadingLevel(room);
   });
   if (!IsInGameplay) {  // for events of the room while the player is in the workshop

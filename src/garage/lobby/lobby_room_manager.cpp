@@ -154,7 +154,7 @@ static void GoBack() {
 
 void DisconectHandler::Disconect(DisconnectCause cause) {
   m_Rooms->ClearCachedRooms();  // these rooms may be gone when the player comes back
-  // If loading fails, the loader tells the player. In the next garage he couldn't try again.
+  // If loading fails, the loader tells the player. A message from here would stay, and its button would do nothing.
   if (!Running() || Loader::Instance().IsLoading()) return;
   if (!m_LobbyUiController->RoomListPanel->IsOpen() || cause == DisconnectCause::ApplicationQuit) return;
   const std::string reason = Drav::UI::DisconectingHandler::Reason(cause);

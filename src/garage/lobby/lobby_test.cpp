@@ -292,7 +292,7 @@ TEST_CASE("lobby") {
     lobby.Open("Just us", 2);
     // The player is changing a sticker on his car.
     Drav::VehicleManagment::Vehicle& car = *GarageStage::Cars().CurrentVehicle;
-    const std::string id = car.Id();  // the car goes with the garage
+    const std::string id = car.Id();  // a copy, because the car ends with the garage
     auto* editor = engine::world.FindFirst<Kelto::LiveryCreatorSystem::EditorLiveryPainter>();
     car.Get<Kelto::LiveryCreatorSystem::LiveryTarget>()->SetDecals({{.decalID = 1, .scale = 1}}, true);
     editor->SetTarget(car.Get<Kelto::LiveryCreatorSystem::LiveryTarget>());
@@ -399,7 +399,7 @@ TEST_CASE("lobby") {
       lobby.Rooms().QuickPlay(true);
       REQUIRE(lobby.Until([&] { return lobby.Net.Client->InRoom(); }));
       CHECK(lobby.Told() == "Night shift: You can come back in 5 min");
-      CHECK_FALSE(DataTransfer::ReturnsByDoor());  // for a room that he doesn't come back to
+      CHECK_FALSE(DataTransfer::ReturnsByDoor());  // the door was in another room
       const auto& room = *lobby.Net.Client->CurrentRoom;
       CHECK(room.MaxPlayers == 10);
       CHECK(room.Id.size() == 32);
@@ -519,7 +519,7 @@ TEST_CASE("lobby") {
     lobby.Town.Network.Delay = 0;
     helper.JoinToUser(user).Detach();
     REQUIRE(lobby.Until([&] { return engine::world.FindFirst<LobbyController>()->IsEntering(); }));
-    CHECK(lobby.Panel().CreateRoomPanel->TryCreateNewRoom(false));  // he is entering a room already
+    CHECK(lobby.Panel().CreateRoomPanel->TryCreateNewRoom(false));  // ignored, because he is entering a room already
     lobby.Until([&] { return callback.Heard.ends_with("joined"); });
     CHECK(callback.Heard == "room_not_found given_up failed_to_join joined");
   }
@@ -718,7 +718,7 @@ TEST_CASE("in a room") {
       CHECK_FALSE(hostSees("vpm"));
     }
 
-    // A fast screen: the frames up to the stop of the queue are shorter than the interval between two sendings.
+    // On a fast screen, the queue stops before the next regular message would be sent.
     auto hostHasHisCar = [&] { return !host.RoomController.RoomObjectViews().empty(); };
     REQUIRE(hostHasHisCar());
     lobby.Wait(0);

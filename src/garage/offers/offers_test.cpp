@@ -30,7 +30,7 @@ TEST_CASE("offers") {
     CHECK(PlayerData::Money().Get() == money + 200);
     stage.Return();
     CHECK(panel()->CurrentIndexSlot() == 1);
-    stage.The<PrivilegeManager>().GrantPrivilegePermanent(PrivilegeType::NoAds);  // they pay at once
+    stage.The<PrivilegeManager>().GrantPrivilegePermanent(PrivilegeType::NoAds);  // prizes come without adverts now
     for (int i = 0; i < 7; ++i) panel()->StartClaimCurrentReward();
     CHECK(stage.TakeAll() == 6);
     stage.Wait(1.2f);
@@ -49,7 +49,7 @@ TEST_CASE("offers") {
     CHECK(panel()->CurrentIndexSlot() == 0);
   }
 
-  SUBCASE("the button pays for each advert that was watched; where it pays without one, it rests") {
+  SUBCASE("the button pays for each advert that was watched, and rests after a short one or none") {
     Testing::Client::UseRemoteValues({{"ads_button_reward", "70"}, {"ads_button_interval", "5"}});
     stage.Return();
     auto& button = stage.The<Garage::UI::ButtonAdMoney>();

@@ -72,7 +72,7 @@ class PrivilegePremiumControllerUI : public Drav::UI::BasePanel {
   void Close() override;
   void OnColorOptionSelected(int index);
   void SetSelectedIndexColor(int index);
-  void UpdateSelectedIndexColor();  // to what is saved
+  void UpdateSelectedIndexColor();  // to what is saved, or to the first colour
   bool HasChanges() const;          // without premium always, so that the button can say what is missing
   bool CanSave(bool ifFalseShowPopup);
   void TrySave();

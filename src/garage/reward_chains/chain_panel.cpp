@@ -59,7 +59,7 @@ void RewardChainSlotUI::Tap() {
   if (!_controller || !_currentChainConfig) return;
   const RewardChainData* chain = _controller->FindActiveChain(*_currentChainConfig);
   const RewardChainSlotConfig& slot = *_currentChainConfig->Slot(_indexSlot);
-  // An advert is watched right here; quests, and whatever comes later, are done elsewhere.
+  // An advert is watched right here. A quest, or a slot whose turn hasn't come, leads to where it is done.
   SlotViewType view = chain ? slot.GetViewVisualData(*chain, _indexSlot).type : SlotViewType::Completed;
   if (view == SlotViewType::Inactive || view == SlotViewType::Quest)
     OnNeedOpenReceivePanel(slot.ReceivePanel());

@@ -28,7 +28,7 @@ TEST_CASE("a chain of rewards") {
     CHECK(PlayerData::Money().Get() == before + 40000);
   }
   SUBCASE("is worked through in its window") {
-    CHECK_FALSE(button().Object().Active());  // a beginner has one list
+    CHECK_FALSE(button().Object().Active());  // a beginner has only the story
     stage.FinishFirstChapter();
     stage.Wait(0.1f);
     CHECK(stage.Seen(button(), "notification"));

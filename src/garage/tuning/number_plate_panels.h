@@ -32,7 +32,7 @@ class NumberPlateTuningUI : public Drav::VehicleManagment::Tuning::UI::TuningScr
   using BasePanel::Open;
   BasePanel& Open() override;
   void Close() override;
-  void Leave() { Close(); }  // for the arrow in its title, which is a panel too and would close alone
+  void Leave() { Close(); }  // for the arrow in its title: "Close" would close only the title, which is a panel, too
   void Select(int option);   // tries it on the car
   void Perform();            // fits what is selected, or takes off what is fitted
   void OpenCase();

@@ -19,7 +19,7 @@ class SmokeEffect : public engine::Component {
 
   engine::Ref<engine::ParticleSystem> m_ParticleSystem;
   float m_SpeedRotateWheel = 50;  // degrees a second
-  float m_MaxLifetime = 7;        // of a puff that would be a metre wide
+  float m_MaxLifetime = 7;        // seconds; a puff that lived so long would be a metre wide
   float m_YOffset = 0;
   engine::Vec3 m_Velocity{0, 0, -1};  // along the axes of the car
   bool m_IsShowing = false;

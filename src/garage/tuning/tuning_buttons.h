@@ -18,7 +18,7 @@ struct ButtonData {  // one element
   std::string IconPath;  // a picture; colours have none
   int Price = 0, ClanLevelRequirement = 0;
   TuningUnlockType UnlockType{};
-  Tuning::TuningType TuningType{};  // None for that one, and for the ways to set the suspension
+  Tuning::TuningType TuningType{};  // None for index -1, and for the ways to set the suspension
   bool ShowUserIndex = false;       // a number beside the picture
   bool UseMaskImage = false;        // dims the picture
   int SiblingIndex = 0;

@@ -22,7 +22,7 @@ int TuningManager::InstalledIndex(TuningType type) const {
   return fitted ? m_InstalledTuningData.*fitted : PlayerData::GetInstalledSuspensionIndex(m_CurrentVehicleId);
 }
 
-// From the pool of the kind that shows such an element.
+// Takes the button from the pool for such elements: colours, pictures, the suspension, or none.
 TuningSetButtonBase& TuningManager::MakeSetButton(ButtonData data) {
   auto make = [&](const auto& protoform, const auto&... look) -> TuningSetButtonBase& {
     auto& button = ObjectPoolSystem::Instantiate(*protoform, m_SetPanel->Content.get());

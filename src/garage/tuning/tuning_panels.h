@@ -48,7 +48,7 @@ class TuningSetPanel : public engine::Component {  // the board with the lists
   engine::Ref<engine::ui::Button> ButtonApply;
   engine::Ref<TuningConfigurator> Configurator;
 
-  void ShowTypes();     // instead of the elements of one
+  void ShowTypes();     // instead of one kind's elements
   void ShowElements();  // from the first on
   void SetTextDesc(const std::string& desc) { m_TextDesc->Show(desc); }
   void SetTextHeader(const std::string& header) { m_TextHeader->Show(header); }

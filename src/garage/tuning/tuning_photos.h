@@ -6,7 +6,7 @@
 
 namespace Drav::VehicleManagment::Tuning {
 
-void StartTuningPhotos();  // again does nothing
+void StartTuningPhotos();  // a second call does nothing
 // All of them ahead, a few in each frame. `tell` learns what is being made, and how far it is from 0 to 1.
 engine::Task<void> MakeTuningPhotos(engine::CancelToken token,
                                     std::function<void(const char* term, float progress)> tell);

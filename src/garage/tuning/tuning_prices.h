@@ -6,8 +6,8 @@
 
 namespace Drav::VehicleManagment::Tuning {
 
-// The prices that all cars share. Each entry decides for the elements of its value; one that doesn't say how it is
-// unlocked goes by its gang level if it has one, else by its price in money.
+// The prices that all cars share. Each entry is for the elements with the same value. If it doesn't say how they are
+// unlocked, its gang level decides, or else its price in money.
 class TuningPriceList : public Data::VehicleTuningConfiguration {
   CLASS(TuningPriceList, Data::VehicleTuningConfiguration)
  public:

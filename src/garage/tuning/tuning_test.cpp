@@ -95,7 +95,7 @@ TEST_CASE("an element is tried, bought, fitted and there after a restart") {
   CHECK(stage.Cars().CurrentVehicle->Tuning->Data.ColorBodyIndex == wanted);
 }
 
-TEST_CASE("each way of unlocking: crystals are paid, none is fitted, and what is won leads to where it is won") {
+TEST_CASE("crystals pay for an element, a prize leads to where it is won, and an element can be taken off") {
   GarageStage stage;
   bool visit = false;
   SUBCASE("at home") {}
@@ -159,7 +159,7 @@ TEST_CASE("plates are there after a restart, and a damaged list is mended") {
   CHECK(EntryPoint::Get<NumberPlateManager>()->GetAvailablePlates("bare") == std::vector{won});
 }
 
-TEST_CASE("the suspension: what is fitted stands first, sliders take it off the list, and quests hear of no kind") {
+TEST_CASE("the suspension: what is fitted comes first, a new wheel size is fitted anew, quests get type None") {
   GarageStage stage({}, "en", 200000);
   TuningManager& shop = EnterShop(stage);
   auto* back = stage.Garage().PanelTuning->Get<TuningPanel>();
@@ -246,7 +246,7 @@ TEST_CASE("every way out keeps what was fitted, whatever was tried on meanwhile"
   CHECK(worn.*neon == before);
 }
 
-TEST_CASE("an element's button hears one click, shows what there is a picture of, and forgets both when it is reused") {
+TEST_CASE("an element's button reports a click and shows its picture, and keeps neither when it is reused") {
   using namespace Drav::VehicleManagment::Tuning::UI;
   GarageStage stage;
   TuningManager& shop = EnterShop(stage);
@@ -270,7 +270,7 @@ TEST_CASE("an element's button hears one click, shows what there is a picture of
     CHECK(std::ranges::count(ui::PictureNames(), path) == 1);
 }
 
-TEST_CASE("tabs open their kind of tuning, one at a time; a plate's inputs are those that it has texts for") {
+TEST_CASE("tabs open their kind of tuning, one at a time; a plate without an area has no input for one") {
   using Drav::VehicleManagment::EPlateType;
   using Drav::VehicleManagment::Tuning::UI::TuningTypeButton;
   GarageStage stage;
@@ -300,7 +300,7 @@ TEST_CASE("tabs open their kind of tuning, one at a time; a plate's inputs are t
   CHECK(inputs.NumberInput->Interactable());
 }
 
-// The saved key is the kind's number and then the index, so paint 10 and smoke 0 are both "110".
+// A purchase is saved as the kind's number and the index. Paint 10 would give smoke 0, too: both are "110".
 TEST_CASE("no element comes for nothing with another one") {
   GarageStage stage;
   TuningManager& shop = EnterShop(stage);
