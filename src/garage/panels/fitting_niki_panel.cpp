@@ -4,7 +4,6 @@
 #include "economy/privileges.h"
 #include "engine/text/localization.h"
 #include "foundation/text_helper.h"
-#include "foundation/ui/toast.h"
 #include "platform/ads_manager.h"
 #include "records/prices.h"
 
@@ -75,11 +74,3 @@ void FittingNikiPanel::Close() {
 }
 
 }  // namespace Drav::Gameplay::UI
-
-namespace Drav::UI {
-
-template <class... A> static void ShowReward(float duration, const char* term, const A&... values) {
-  Toast::Show(engine::FormatText(engine::Translate(term), values...), duration);
-}
-
-}  // namespace Drav::UI
