@@ -13,7 +13,7 @@
 
 namespace Bare {
 
-class Line {  // nothing is read from it unless somebody waits for something
+class Line {  // reads only what the test asks for
  public:
   // `machine` stands for another computer: the servers take each address of 127.0.0.x for one.
   explicit Line(int port, int machine = 1) {

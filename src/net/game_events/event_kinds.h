@@ -105,8 +105,8 @@ class DeliveryEvent : public ServerBaseEvent {
   float m_UpdateTimer = 0;
 };
 
-// Gives one kind after another: each enabled one once in a round, in random order, and none twice in a row. A kind that
-// needs more players than there are is left out if another kind can be played.
+// Gives one kind after another: each enabled one once in a round, in random order. Only if no other kind can be played,
+// one comes twice in a row, or needs more players than there are.
 class EventFactory {
  public:
   std::unique_ptr<ServerBaseEvent> Create(EventManager& context);  // none, and a warning, when none is enabled
@@ -115,7 +115,7 @@ class EventFactory {
   using Creator = std::unique_ptr<ServerBaseEvent> (*)(EventManager&);
   void RebuildEvents(const Common::GameEvents::EventSystemSetup& setup);
   std::unique_ptr<ServerBaseEvent> Take(EventManager& context, bool mayRepeat, bool mayWait);
-  std::vector<Creator> m_CurrentListEvents;  // what is left of it
+  std::vector<Creator> m_CurrentListEvents;  // the kinds that are left in this round
   Creator m_LastEventFactory = nullptr;
 };
 

@@ -102,7 +102,7 @@ void EventManager::SendData() {
   if (CurrentStateEnum == State::End) SendMembersData(ClientState::End);
 }
 
-// Players who don't take part learn what comes next, and when.
+// Registered players who aren't in the current event learn what comes next, and when.
 void EventManager::SendAllUsersInRoomData() {
   if (!NextEvent) return;
   std::vector<ConnectionId> receivers;

@@ -1,6 +1,6 @@
 #pragma once
 // The timed events of one room: a pause, a countdown, play, the rewards, and the pause again. Each second the server
-// tells all players in the room how the event stands.
+// tells the registered players how the event stands.
 #include <functional>
 #include <memory>
 
@@ -41,7 +41,7 @@ class EventManager final : public IRoomEvents,
   void SetClientEventData(PlayerServerView& player, const ValueMap& payload) override;
   void SetClientEventCmd(PlayerServerView& player, EventClientCmdFlags flag, const Value& value) override;
 
-  void SendData();  // how it stands, to everybody
+  void SendData();  // how the event stands, to all registered players
   // To all members of the current event, also those who have left it, or to one of them.
   void SendNotification(TextType text, const std::vector<Value>& args = {}, TextType additionalText = TextType::None,
                         const std::vector<Value>& additionalArgs = {});

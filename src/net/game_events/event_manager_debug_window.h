@@ -1,6 +1,6 @@
 #pragma once
 // A developer's window on the events of one room, with buttons that skip its phases. The dedicated server has no screen
-// and makes none; it is for a program that runs a server beside a picture.
+// and makes none; it is for a game that runs a server itself.
 #include "engine/scene/debug_window.h"
 #include "engine/scene/scene.h"
 #include "net/game_events/event_manager.h"

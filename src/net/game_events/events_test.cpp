@@ -52,8 +52,8 @@ struct EventPlay : Playground {
     Players[who]->Net.GameEventsSendEventData(std::string(Events().CurrentEventId()), data);
     Step(0.15);
   }
-  // Reports the things one after another, as a car reaches them. Of many reports at once, which only a changed game
-  // sends, five count.
+  // First reports all things at once, as only a changed game does: five count. Then reports the others one by one, as a
+  // car reaches them.
   void BringAbout(size_t count, const std::function<void(size_t)>& thing, const std::function<size_t()>& done) {
     for (size_t i = 0; i < count; ++i) thing(i);
     Step(0.15);
@@ -106,7 +106,7 @@ TEST_CASE("an event comes after the pause and the countdown, ranks its players, 
   CHECK(!play.Events().CurrentEvent);
   REQUIRE(play.Reach(ServerState::Start));
   CHECK(play.Events().RegisteredMembers().size() == 3);
-  CHECK(play.Players[0]->Net.ClientNetworkPeer.Incoming() < 5);  // each second says all anew
+  CHECK(play.Players[0]->Net.ClientNetworkPeer.Incoming() < 5);  // a newer state replaces the one that waits
 }
 
 TEST_CASE("a package belongs to the player who collects it, and the last one delivered ends the event") {
@@ -212,7 +212,7 @@ TEST_CASE("the cargo pays by the second, goes from car to car, and stays behind 
   CHECK(play.Props()[0].OwnerUserId.empty());
 }
 
-TEST_CASE("every target counts once, and the kinds of events take turns") {
+TEST_CASE("a smashed target pays both players who hit it, and the kinds of events take turns") {
   EventPlay play("tch");
   REQUIRE(play.Reach(ServerState::Gameplay));
   CHECK(play.Props().size() == 34);
@@ -265,7 +265,7 @@ TEST_CASE("an event in which players ram each other doesn't run for a single pla
     anna.ClientRoomEvents.OnNotification.Add([&](const std::string&, const std::string&) { isTold = true; });
     auto& ben = *play.Players[1];
     REQUIRE(play.Reach(ServerState::Start));
-    play.Result(ben.Net.LeaveRoomAsync());  // a line that breaks at the last moment
+    play.Result(ben.Net.LeaveRoomAsync());  // his connection breaks at the last moment
     REQUIRE(play.Reach(ServerState::Gameplay));
     REQUIRE(play.Enter(ben, "room"));
     ben.Net.GameEventsRegisterPlayerAsMember();

@@ -45,7 +45,7 @@ void ServerBaseEvent::Initialize() {
 }
 
 void ServerBaseEvent::CalculateTimer() {
-  constexpr int patience = 30;  // seconds in which a broken line may come back
+  constexpr int patience = 30;  // seconds in which a player may reconnect
   if (!SecondPassed(m_TimerOneSecond, Context.DeltaTime)) return;
   SpendRemainingTime();
   m_SecondsWithTooFew = Playing() < MinPlaying() ? m_SecondsWithTooFew + 1 : 0;

@@ -22,7 +22,7 @@ using Common::GameEvents::ValueMap;
 struct EventMemberServer : Common::GameEvents::EventMember {
   bool IsAlive = true;  // false once he has left: the next player gets his place and prize
   ConnectionId Connection{};
-  int Reached = 0;  // of the things that lie around the level
+  int Reached = 0;  // how many targets or packages he has reached
 
   void AddScore(int32_t amount) { SetScore(int64_t(ScoreValue) + amount); }
   void SetScore(int64_t score);  // never as high as the score that means "delivered"
@@ -49,7 +49,7 @@ struct SimpleEventRewardCalculator final : IEventRewardCalculator {
 
 enum class SortType : uint8_t { Ascending, Descending };
 
-// Counts whole seconds out of frames. What is left of a long frame is dropped, so it never counts for more than one.
+// Asked in each frame, it returns true about once a second. A long frame counts for one second at most.
 inline bool SecondPassed(float& timer, float deltaTime) {
   timer += deltaTime;
   if (timer < 1) return false;
@@ -92,7 +92,7 @@ class ServerBaseEvent : public Common::GameEvents::IEvent {
   bool IsRunning() const { return IsActive && !IsFinished; }
   bool AddScore(EventMemberServer& member, int32_t score);
   bool SetScore(EventMemberServer& member, int32_t score);
-  bool Reach(EventMemberServer& member) const;  // counts one more; false: no car is that fast
+  bool Reach(EventMemberServer& member) const;  // counts one more, or returns false if no car is that fast
   void SetCustomFlagValue(EventCustomDataFlags flag, Value value) { CustomEventData[uint8_t(flag)] = std::move(value); }
   virtual std::unique_ptr<IEventRewardCalculator> CreateRewardCalculator() const;
 

@@ -85,7 +85,7 @@ constexpr bool CountsEachTime(TypeMessage type) {
 
 struct Message {  // the envelope
   CLASS(Message, void)
-  std::optional<std::string> ID;  // the server's, of room messages
+  std::optional<std::string> ID;  // the server's number for a chat line
   std::string From, To;
   engine::JsonValue Content;
   TypeMessage Type = TypeMessage::PING_PONG;
@@ -130,9 +130,9 @@ struct UserUpdateModel {
 struct ChatIdentity {
   CLASS(ChatIdentity, void)
   std::string Answer;   // to that question; engine::WhoAnswered tells the chat's id
-  std::string KnownAs;  // the external id of the player whose login's fingerprint stood in the address as "known"
-  // The chat answers every request. Earlier chats don't answer lines, reports, gifts and changes of the ignored. When a
-  // game repeats a request of CountsEachTime under the same id, it gets the answer that it missed.
+  std::string KnownAs;  // the external id of the player found by "known=" in the address, his login's fingerprint
+  // The chat answers every request. Earlier versions don't answer chat lines, reports, gifts and changes of the ignore
+  // list. A game that repeats a request of CountsEachTime under the same id gets the answer that it missed.
   bool AnswersAll = false;
 };
 
@@ -198,7 +198,7 @@ struct ChatUnreachable : std::runtime_error {
   explicit ChatUnreachable(const std::string& text = "The chat isn't connected") : std::runtime_error(text) {}
 };
 
-// The content of a request: texts by name.
+// The content of a message: values by name.
 engine::JsonValue Content(std::initializer_list<std::pair<const char*, engine::JsonValue>> members);
 
 template <class T> T ReadContent(const engine::JsonValue& content) {  // throws when it has another form

@@ -1,6 +1,6 @@
 #pragma once
-// The cipher of the service's bodies. Client and server share its key; a server's operator hands it out with the
-// address, and on one machine both programs find it in the data folder.
+// Enciphers what the client and the server's HTTP service send each other. Both have the same key: a server's operator
+// hands it out with the address, and on one machine both programs find it in the data folder.
 #include <string>
 #include <string_view>
 

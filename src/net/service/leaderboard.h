@@ -13,7 +13,7 @@ struct LeaderboardEntry {
   std::string leaderboardName, userName, userId;
   int64_t points = 0;
   std::optional<std::string> avatarUrl;
-  int32_t position = 0;  // from 1; below: none
+  int32_t position = 0;  // from 1; 0 or less: not ranked
 };
 
 }  // namespace Kelto::Leaderboard

@@ -14,15 +14,15 @@ class NetwotkConfig : public engine::Asset {
   CLASS(NetwotkConfig, engine::Asset)
  public:
   // Returns the asset "NetworkConfig" if content has one, or else a configuration made from the program's settings.
-  // With these, a server uses the names of a release. The game plays in the region that the settings name; without one,
-  // in the listed regions; without those, on this machine.
+  // With these, a server uses the release's database, unless they say "development". The game plays in the region or on
+  // the server that they name, or else in the listed regions, or else on this machine.
   static NetwotkConfig& Current();
   void ReadSettings();                                          // reads the program's settings again
   void OfferRegions(std::vector<ConnectionRegionData> listed);  // from the remote settings; an asset lists its own
   static inline bool IsServer = false;                          // this process is the game server
   static inline ConnectionRegionData ChosenRegion;              // set once a region has answered; not valid before
 
-  // A draft build, or the asset, asks for the development region.
+  // True when the asset or the settings choose the development region; in a draft build, the remote settings may, too.
   bool UseDevelopmentRegion() const;
   bool UseLocalHostServer() const { return UseDevelopmentRegion() && m_UseLocalHostServer; }
 
@@ -57,7 +57,7 @@ class NetwotkConfig : public engine::Asset {
   std::string GetDbAuthMechanism() const;
   std::string GetDbConnectionString() const;
 
-  // For servers: the chat server's internal interface. On a client they give "available_only_for_server".
+  // For servers: the chat server's internal interface. On a client the URLs read "available_only_for_server".
   std::string GetChatApiServerInternalEndpoint() const;
   std::string GetChatApiServerInternalGetClansFullUrl() const;
   std::string GetChatApiServerInternalGetClanAttributesFullUrl() const;
@@ -81,7 +81,7 @@ class NetwotkConfig : public engine::Asset {
   std::vector<ConnectionRegionData> m_ConnectionRegionData;
 
   bool m_UseDevelopmentRegion = false, m_UseLocalHostServer = false;
-  std::string m_LocalHost = "localhost";  // or another machine of the same network; no field of the asset
+  std::string m_LocalHost = "localhost";  // or another machine of the same network; not read from the asset
   uint16_t m_DevelopmentServerPort = 7777, m_DevelopmentServiceServerPort = 7779;
   uint16_t m_DevelopmentChatEventsServerPort = 6778;
   ConnectionRegionData m_DevelopmentRegionData;

@@ -22,7 +22,7 @@ inline bool HasAtMostValues(std::string_view json, size_t most) {
   return values <= most;
 }
 
-// Returns the fault. The value stays as it was then.
+// Returns the fault, or "". After a fault the value is unchanged.
 template <class T> std::string ReadJson(T& value, std::string_view text) {
   engine::Problem problem;
   std::optional<engine::JsonValue> json = engine::ParseJson(text, &problem);

@@ -16,7 +16,7 @@ void LogReadFault(std::string_view log, const Response& response, std::string_vi
   NetworkLogger::LogError(fmt::format(fmt::runtime(log), int(response.Result), response.Text, fault));
 }
 
-// The game keeps asking a server that is away, but logs the failure only once.
+// The game keeps asking a server that is away. It logs a failure only when the one before was different.
 static void LogFailure(std::string fault) {
   static std::string s_LastFault;
   if (std::exchange(s_LastFault, fault) != fault && !fault.empty()) NetworkLogger::LogError(fault);

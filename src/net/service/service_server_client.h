@@ -22,8 +22,8 @@ struct Response {
   bool IsSuccess() const { return Result == RequestResult::Success; }
 };
 
-// The answer as a record; nothing for a failure, an empty text, the literal null or a text that doesn't fit. `log` is
-// what the log says then, with the result, the text and the fault.
+// The answer as a record; nothing for a failure, an empty text, a literal null or a text that doesn't fit. In the last
+// case it logs `log`, where {0} is the result, {1} the text and {2} the fault.
 template <class T> std::optional<T> ReadAnswer(const Response& response, std::string_view log);
 void LogReadFault(std::string_view log, const Response& response, std::string_view fault);
 

@@ -11,7 +11,7 @@ namespace CleanSpeak {
 class CleanSpeakFilter {
  public:
   static bool IsContainsBadWord(const std::string& inputText);
-  static bool HidesBadWord(const std::string& inputText);  // also one that digits or marks join to other words
+  static bool HidesBadWord(const std::string& inputText);  // also one between digits or marks, as in "a_word1"
   static int GetCountBadWord(const std::string& inputText);
   // Returns the text with letters and blanks only, and with each letter of a bad word replaced by the symbol.
   static std::string FilterBadWords(const std::string& inputText, const std::string& badWordSymbol);

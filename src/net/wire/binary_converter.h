@@ -14,7 +14,7 @@ class IBinaryTypeConverter {
   virtual void Write(BinaryWriter& writer, const Value& value) const = 0;  // fails for a value of another type
   virtual Value Read(BinaryReader& reader) const = 0;
 
-  // The same for a value whose type the caller knows to be the supported one.
+  // The same, for callers who know that the value has the supported type.
   virtual void WriteHeld(BinaryWriter& writer, const void* value) const = 0;
   virtual void ReadInto(BinaryReader& reader, void* value) const = 0;
   virtual uint8_t PlainSize() const { return 0; }  // above 0: the payload is the value's own bytes
@@ -44,7 +44,7 @@ template <class T> class BinaryConverter : public IBinaryTypeConverter {
   void ReadInto(BinaryReader& reader, void* value) const override { Read(reader, *static_cast<T*>(value)); }
 
  protected:
-  static constexpr size_t BoxCost = 32;  // of a value that is stored outside its Value
+  static constexpr size_t BoxCost = 32;  // more memory for what doesn't fit inside a Value
 
   virtual void WriteMissing(BinaryWriter& writer) const {
     throw WireError("A missing value can't be written as " + WireTypeOf<T>().FullName());

@@ -52,7 +52,7 @@ std::string Refusal(std::string_view packet) {
 
 EventSetup Smash() { return {"tch", true, 5, 300, 1}; }
 
-TEST_CASE("every type has its own bytes") {
+TEST_CASE("values of every type are written as fixed bytes, and read back") {
   RegisterGameTypes();
   RegisterGameTypes();  // a second server or client in the process does it again
 
@@ -260,7 +260,7 @@ TEST_CASE("a key that comes again keeps its place and its last value; values are
     CHECK((map.begin()[2].Held == Value(2)));
   }
   CHECK((Value(std::vector{1, 2}) == Value(std::vector{1, 2})));
-  CHECK((Value(std::vector{1, 2}) != Value(std::vector{1, 3})));  // their texts are alike
+  CHECK((Value(std::vector{1, 2}) != Value(std::vector{1, 3})));  // ToString gives the same for both
   CHECK((Value(1) != Value(1.0f)));
   CHECK((Value(true) != Value(false)));
 }

@@ -74,7 +74,7 @@ enum class PayloadFlag : uint8_t {
   AdditionalText,
   FormatedArgs,
   AdditionalFormatedArgs,
-  ChatUserId  // with a lobby join: the chat login of which the user id is a hash; the server forgets it after comparing
+  ChatUserId  // sent to join a lobby: the player's chat login, which proves his user id; the server doesn't keep it
 };
 
 enum class DisconnectCause : uint8_t {
@@ -94,7 +94,7 @@ ENUM(DisconnectCause, None, UnknownServerError, UnknownClientError, ServerTimeou
 // The content of a command, the same for commands to send and for received ones.
 struct CommandContent {
   Common::OpCode OpCode = Common::OpCode::None;
-  NonAllocDictionary Payload;  // by PayloadFlag, in the order of the wire; empty means absent
+  NonAllocDictionary Payload;  // by PayloadFlag, in the order of the wire; an empty one isn't sent
   uint32_t SendedInTick = 0;   // the sender's tick when the message went into a batch
 
   bool HasFlag(PayloadFlag flag) const { return Payload.Contains(uint8_t(flag)); }

@@ -14,7 +14,7 @@ using namespace Nox::Serialization;
 using namespace Drav::Multiplayer;
 using namespace Drav::Multiplayer::Common;
 
-TEST_CASE("messages are built once and read by flag") {
+TEST_CASE("a message gives its values by flag, and its builder starts anew") {
   CommandMessageBuilder builder;
   CHECK_THROWS_WITH(builder.Build(), "OpCode is required");
   CommandMessage message = builder.WithOpCode(OpCode::CT_SendScore)

@@ -30,8 +30,8 @@ enum class EventCustomDataFlags : uint8_t {
   TargetPointIndeces  // array of int32
 };
 enum class EventClientDataFlags : uint8_t {
-  AddScore,     // int32, counted from 1
-  SetScore,     // int32, counted from 1
+  AddScore,     // int32, ignored below 1
+  SetScore,     // int32, ignored below 1
   DestroyProp,  // int32 id
   LastPosition  // Vec3
 };

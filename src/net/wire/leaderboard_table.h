@@ -24,7 +24,7 @@ class LeaderboardTable {
   Leaderboard::SortType SortType = Leaderboard::SortType::Ascending;
   int32_t MaxEntries = 0;
   int64_t TimestampLastModified = 0;                          // Unix seconds
-  EntryUpdateRule UpdateRule = EntryUpdateRule::IfDifferent;  // isn't sent: the module knows the rule of its table
+  EntryUpdateRule UpdateRule = EntryUpdateRule::IfDifferent;  // isn't sent: MP_LEADERBOARDS has it
 
   void Sort();                                                                     // equal scores keep their order
   void WriteEntry(std::string_view userId, std::string_view username, int score);  // a full table takes no new players

@@ -82,7 +82,7 @@ struct RpcData {  // a remote call on a room object
 
 struct ConnectionOptions {  // who connects; never sent as such
   std::string UserId, ExtId, NickName, AppVersion;
-  std::string ChatUserId;  // proves the user id to the server; empty for guests
+  std::string ChatUserId;  // the chat login, or a guest's own; it proves the user id to the server
 };
 
 struct RoomInfoConverter

@@ -65,8 +65,8 @@ class CommandTransfer {
   std::function<void(std::span<const uint8_t>)> ClientReceiverCommands;
   std::function<void(ConnectionId, std::span<const uint8_t>)> ServerReceiverCommands;
 
-  // The surplus of a list that is too long is dropped. The batch to a client is left uncompressed: the socket threads
-  // do that, with BinarySerializer::Compressed.
+  // The surplus of a list that is too long is dropped. A batch to a client is compressed later, by the socket threads
+  // with BinarySerializer::Compressed.
   void SendCommnadsToServer(std::vector<EncodedCommand>& commands, uint32_t tick);
   void ServerSendCommandsToClient(ConnectionId connection, std::vector<EncodedCommand>& commands, uint32_t tick);
 
