@@ -151,7 +151,7 @@ std::string KiloFormatter::Format(std::string_view format, const FormatValue& va
   if (!number) return value.Text(format);
   int decimals = int(engine::ParseInteger(format.substr(1), 0, 9).value_or(1));
   double scale = std::pow(10.0, decimals);
-  return FormatValue(std::floor(scale * (*number / 1000)) / scale).Text("0." + std::string(size_t(decimals), '#'));
+  return FormatValue(std::floor(*number * scale / 1000) / scale).Text("0." + std::string(size_t(decimals), '#'));
 }
 
 DESCRIBE(UniversalString) { FIELDS(_type, _defaultString, _localizedString); }

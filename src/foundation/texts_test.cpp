@@ -129,6 +129,7 @@ TEST_CASE("rich texts, terms and links") {
   };
   CHECK(thousands("{0:k}k", 1234) == "1.2k");
   CHECK(thousands("{0:k2}", 1999) == "1.99");
+  CHECK(thousands("{0:k2}", 1150) == "1.15");
   CHECK(thousands("{0:k}", 1000) == "1");
   CHECK(thousands("{0:k}", -1250) == "-1.3");
 
