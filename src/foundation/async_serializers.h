@@ -4,8 +4,8 @@
 //   std::string text = co_await serializer.SerializeAsync(&record);
 //   Record copy = co_await serializer.DeserializeAsync<Record>(text);
 //
-// No data, a blank text and a damaged one throw std::invalid_argument from the call, except that the binary form fails
-// its task for missing data. A text can only name classes that are described, and only where such a class may stand.
+// Null data and blank or damaged texts throw std::invalid_argument from the call. Only the binary form fails its task
+// instead when the data is null. A text can only name described classes, and only where such a class may stand.
 #include "engine/loop/task.h"
 #include "engine/types/type.h"
 
@@ -30,13 +30,13 @@ class IAsyncSerializer {
   virtual void Read(void* to, const engine::ValueType& type, std::string_view text) = 0;
 };
 
-// Fields in their order, without names: short, but only the same classes read it again. The text is any bytes.
+// Writes the fields in their order, without names: short, but only the same classes can read it. It isn't plain text.
 class BinaryAsyncSerializer final : public IAsyncSerializer {
   engine::Task<std::string> Write(const void* data, const engine::ValueType& type) override;
   void Read(void* to, const engine::ValueType& type, std::string_view serializedData) override;
 };
 
-// Every field is written, and one that the text lacks keeps what the class gives it.
+// Writes every field. A field that is missing from the text keeps the default of its class.
 class JsonUtilityAsyncSerializer final : public IAsyncSerializer {
   engine::Task<std::string> Write(const void* data, const engine::ValueType& type) override;
   void Read(void* to, const engine::ValueType& type, std::string_view json) override;

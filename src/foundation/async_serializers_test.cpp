@@ -64,7 +64,7 @@ TEST_CASE("every serializer brings a record back whole, and refuses what is miss
   CHECK(!ResultOf(library.DeserializeAsync<Lap>("{}")).Valid);
 }
 
-TEST_CASE("a number outside its range is a fault where it is read") {
+TEST_CASE("a number outside its range is refused when it is read") {
   JsonUtilityAsyncSerializer json;
   CHECK_THROWS_WITH(json.DeserializeAsync<serializers_test::Lap>(R"({"Place":0})"),
                     doctest::Contains("wanted at least 1"));
@@ -73,7 +73,7 @@ TEST_CASE("a number outside its range is a fault where it is read") {
   CHECK_NOTHROW(json.DeserializeAsync<serializers_test::Lap>(R"({"Place":10})"));
 }
 
-TEST_CASE("borrowed stacks come back empty, once, and up to a limit") {
+TEST_CASE("the pool empties returned stacks, takes each only once, and keeps a limited number") {
   using Pool = Nox::Utility::StackPool<char>;
   Pool::Stack* first;
   {

@@ -1,5 +1,5 @@
 #pragma once
-// A field whose number has to lie in a range. Content that leaves it is a fault with file and line.
+// A number field with a range. When content gives a number outside the range, the log names the file and line.
 //
 //   RangeValidationAttribute<float, 0.001> m_Duration = 1;     // then it reads like any float
 //

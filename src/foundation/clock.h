@@ -1,6 +1,6 @@
 #pragma once
-// The clock that schedules and countdowns go by. It is the device's until a server's time is known; whoever learns it
-// (the time manager, or a test) puts its own in.
+// The clock for schedules and countdowns. It shows the device's time until the time manager replaces it with the
+// server's. Tests put in their own.
 #include <functional>
 
 #include "engine/text/date.h"
@@ -13,8 +13,8 @@ struct ServerClock {
   };  // Unix seconds
   static inline std::function<int64_t()> DeviceTime = [] { return engine::DateTime::UtcNow().ToUnix(); };
 
-  // In seconds. A stored moment that is further ahead than it can be was noted while the clock was wrong. Whoever
-  // waited for it might wait for years.
+  // A moment far beyond `latest` was stored while the clock was wrong. It counts as come, or the player might wait for
+  // years. All times are in seconds.
   static constexpr int64_t Tolerance = 86400;
   static bool HasCome(int64_t moment, int64_t latest, int64_t now = Timestamp()) {
     return now >= moment || moment > latest + Tolerance;

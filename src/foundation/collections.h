@@ -20,7 +20,7 @@ struct CollectionHelper {
       action(item);
     }
   }
-  // With the index, all elements, also backwards.
+  // Calls the action with each element and its index, in reverse order if wanted.
   template <class C, class F> static void ForSmart(C&& items, bool reversed, F action) {
     int count = int(std::size(items));
     for (int i = 0; i < count; ++i) {

@@ -58,7 +58,7 @@ class Conditions {
   CLASS(Conditions, void)
  public:
   bool IsNullOrEmpty() const { return _conditions.empty(); }
-  // False at the first that doesn't hold; what an empty list and one that holds throughout give is a setting.
+  // False when a condition doesn't hold. If all hold, or there are none, the result is _nullOrEmptyCompleted.
   bool Completed() const;
 
  private:

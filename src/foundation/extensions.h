@@ -1,5 +1,5 @@
 #pragma once
-// Short operations on numbers, texts, scene objects and enumerations. What players read goes through the number texts.
+// Short operations on numbers, texts, scene objects and enumerations. ToNumberString writes numbers for players.
 #include <charconv>
 #include <stdexcept>
 #include <string>
@@ -25,7 +25,7 @@ struct StringExtension {
   // Any of them; `indexMatching` is the first that fits, or -1.
   static bool IsMatching(std::string_view a, const std::vector<std::string>& b, MatchingMode mode,
                          int* indexMatching = nullptr, bool ignoreCase = true);
-  // Only touches a text that is one of the variants; then replaces what the variants have in common with it.
+  // When the text is one of the variants, replaces every variant that occurs in it. Other texts stay as they are.
   static std::string Replace(std::string s, const std::vector<std::string>& variants, std::string_view on);
   static bool ContainsDigits(std::string_view input);
 };

@@ -57,7 +57,7 @@ class Settings : public engine::Asset {
   engine::Ref<Kiv::ResourcesSettings> ResourcesSettings;
 };
 
-struct B {  // the assets that content names "Settings"; none without them
+struct B {  // the "Settings" asset and those that it refers to; null when content has none
   static Kiv::Settings* Settings();
   static Kiv::GameSettings* GameSettings() { return Settings() ? Settings()->GameSettings.get() : nullptr; }
   static Kiv::ResourcesSettings* ResourcesSettings() {

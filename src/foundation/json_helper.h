@@ -9,7 +9,7 @@ namespace Kelto::Utils {
 struct JsonHelper {
   static const engine::Format& GetDefaultJsonSerializerSettings() { return engine::SharedFormat; }
 
-  // False, and the default, for a value that is missing or something else.
+  // Returns false, with a default value in `result`, when the value is missing or of another type.
   template <class T> static bool TryConvert(const engine::JsonValue* value, T& result) {
     result = T{};
     if (!value || value->IsNull()) return false;

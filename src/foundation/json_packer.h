@@ -20,7 +20,7 @@ class XXTEA {
   static bool LoadKey(const std::string& path);
   // From any thread: writes the key's file again if somebody deleted it, since nothing could be read without it.
   static bool KeepKey();
-  // Without another one it is the data folder's own, in storage.key.
+  // Loads the key from storage.key in the data folder, unless there is one already.
   static const std::string& Key();
 
   // An empty text stays empty. They throw std::invalid_argument for a short key and for texts that nobody enciphered.
@@ -33,7 +33,7 @@ class XXTEA {
   static inline std::string s_Key, s_KeyFile;
 };
 
-// The same for callers that take any failure, which is logged, as "no data". `log` shows how long it took, and needs
+// Enciphers and deciphers, too, but logs a failure and returns an empty text. `log` shows how long it took, and needs
 // the main thread.
 class JsonPacker {
  public:

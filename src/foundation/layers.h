@@ -12,9 +12,9 @@ namespace Drav::Layers {
 
 enum : int {
   Default = 0,                                                // ground, houses, props, and the triggers of all zones
-  World = GameConstants::LAYER_WORLD,                         // of the world as well, but it breaks no prop
+  World = GameConstants::LAYER_WORLD,                         // also the world, but it breaks no props that it hits
   PassiveCar = GameConstants::LAYER_ONLY_WORLD_COLLISION,     // stands in nobody's way
-  CarDetection = GameConstants::LAYER_CAR_DETECTION_TRIGGER,  // its own trigger, which stays while it is passive
+  CarDetection = GameConstants::LAYER_CAR_DETECTION_TRIGGER,  // a car's own trigger, also of a passive car
   Hitch = 10,                                                 // where a trailer can be taken along
   Car = 9,                                                    // whatever drives: players, traffic, trains
   Studio = 30,                                                // what is photographed out of sight

@@ -21,7 +21,7 @@ class LocalStoragePrefvault {
  public:
   static constexpr const char* DATETIME_FORMAT = Drav::GameConstants::GAME_DATE_FORMAT;
 
-  // Texts that don't parse give the default.
+  // Numbers and dates that don't parse give the default. A bool is true only when its text is "1".
   static int64_t GetLong(const std::string& key, int64_t defaultValue = 0);
   static void SetLong(const std::string& key, int64_t value);
   static int GetInt(const std::string& key, int defaultValue = 0);

@@ -21,7 +21,7 @@ struct MathE {
     float square = LengthSquared(way);
     return square > 0 ? lineStart + way * engine::Clamp01(Dot(point - lineStart, way) / square) : lineStart;
   }
-  // On a line of points; zero, and segment 0, for fewer than two. The first of equally near segments wins.
+  // The nearest point on a line of points, on the first of equally near segments. Zero for fewer than two points.
   template <engine::VectorType V>
   static V GetClosePointAndSegmentIndex(std::span<const V> segmentPoints, const V& position, int& closestSegmentIndex) {
     V closest{};

@@ -44,7 +44,7 @@ TEST_CASE("template pools hand out the copy that waited longest") {
   world.Quit();
 }
 
-TEST_CASE("the pool system finds free copies by their switch") {
+TEST_CASE("the pool system reuses copies that are switched off") {
   SceneObject& marker = world.Create("marker");
   SceneObject& coin = world.Create("coin");
   SceneObject& map = world.Create("map");

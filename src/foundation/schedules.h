@@ -51,8 +51,8 @@ class CustomDate {
   mutable bool _wasValidated = false;
 };
 
-// A start and a period. The points are the start moved by whole periods: on the 31st of a month that has none, the last
-// day of that month. Times are Unix seconds; 0 means that the schedule isn't valid.
+// A start and a period. Each point is the start plus a number of whole periods. In a month without the start's day, it
+// is the last day. Times are Unix seconds; 0 means that the schedule isn't valid.
 class AutoTimeInterval {
   CLASS(AutoTimeInterval, void)
  public:
@@ -62,7 +62,7 @@ class AutoTimeInterval {
   int64_t TotalSecondsInterval() const;
   bool IsValid() const;
   int64_t GetTimeNextPoint(int64_t currentUnixTime) const;  // after now; the start while that is still to come
-  int64_t GetTimePrevPoint(int64_t currentUnixTime) const;  // now at the latest; else the start
+  int64_t GetTimePrevPoint(int64_t currentUnixTime) const;  // now or before; the start while that is still to come
   int64_t GetTimeUntilNextPoint(int64_t currentUnixTime) const;
   int64_t GetTimePassedPrevPoint(int64_t currentUnixTime) const;
   int64_t GetTimeNextPoint() const { return GetTimeNextPoint(CurrentUnixTime()); }

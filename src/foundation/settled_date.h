@@ -1,6 +1,6 @@
 #pragma once
-// The date by which a server ends and forgets things. A clock that jumps by more than a day was wrong, or is now, or
-// the server was off for long. So the former date runs on until the new one has lasted.
+// The date by which a server ends cups and deletes old data. When the clock jumps by more than a day, it may be wrong.
+// So the old date goes on until the new one has lasted for `patience` seconds.
 #include <cstdint>
 #include <cstdlib>
 #include <utility>

@@ -1,5 +1,5 @@
 #pragma once
-// A machine and its states, for what does different things in each of a few phases. The machine doesn't own them.
+// A state machine, for code that goes through a few phases. The machine doesn't own its states.
 
 namespace Nox::StateMachine {
 

@@ -28,7 +28,7 @@ class ObjectPool {
  public:
   ObjectPool(const engine::SceneObject& protoform, engine::SceneObject& parent, int initialCount);
   engine::SceneObject& GetObject(engine::SceneObject* parent, bool worldPositionStays = false);
-  void ReturnObject(engine::SceneObject& object);  // once or more often
+  void ReturnObject(engine::SceneObject& object);  // a second call changes nothing
   void CreateObjects(int count);                   // ahead of their use
   void Clear();                                    // destroys all copies, also those in use
   int TotalCount() const { return int(_allObjects.size()); }

@@ -12,11 +12,11 @@
 
 namespace Kelto::Utils {
 
-struct TextHelper {  // the text goes in as it is
+struct TextHelper {  // the Markup functions don't escape their text
   static std::string GetSpriteText(std::string_view name);
   static std::string GetSpriteText(int index);
-  // How long the mark is that the text begins with, if a decorated name may have it: a colour that hides nothing, its
-  // end, or the mark of premium players. Else 0.
+  // The length of the mark at the start of the text, if players' names may have it: an opaque colour, the end of a
+  // colour, or the sign of premium players. Otherwise 0.
   static size_t NameMark(std::string_view text);
   // Returns another player's decorated name without any marks that don't belong to names.
   static std::string SafeName(std::string_view richName);
@@ -69,7 +69,7 @@ class KiloFormatter final : public engine::CustomFormatter {
   std::string Format(std::string_view format, const engine::FormatValue& value) const override;
 };
 
-// In content "quest_first" is a term, "=First quest" the text itself; a record sets the fields one by one.
+// In content, "quest_first" is a term to translate, and "=First quest" is plain text. Content may also set the fields.
 class UniversalString {
   CLASS(UniversalString, void)
  public:

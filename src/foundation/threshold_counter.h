@@ -6,7 +6,7 @@ namespace Kelto::Utils {
 
 class ThresholdCounter {
  public:
-  // Fixed: each firing passes the target and keeps the rest. Otherwise it passes the whole sum and starts from 0.
+  // In fixed mode the callback gets the target value, and the rest is kept. Otherwise it gets the whole sum.
   // The whole-number callback gets the units that were added since it was last called.
   ThresholdCounter(float targetValue, bool fixedValueMode, std::function<void(float)> onThresholdReached,
                    std::function<void(int)> onThresholdReachedInt = {});

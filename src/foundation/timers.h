@@ -41,7 +41,7 @@ class CountdownTimer {
   engine::RoutineHandle m_Steprun;
 };
 
-// Counts whole seconds. A pause lets the second that runs finish, but counts it only afterwards.
+// Counts whole seconds. The running second goes on during a pause, but it is counted only after Resume.
 class TimerSteprun final : public CountdownTimer {
  public:
   explicit TimerSteprun(engine::Component* owner, int id = -1) : CountdownTimer(owner, id) {}  // -1: any id
@@ -73,7 +73,7 @@ class TimerSteprunMilliseconds final : public CountdownTimer {
   const char* Unit() const override { return "milliseconds"; }
 };
 
-// Counts down to a date once a second, by the device's clock.
+// Counts down to a date once a second. It reads the device's clock only at the start.
 class TimerSteprunDateTime {
  public:
   explicit TimerSteprunDateTime(engine::Component* owner, std::string id = {}) : Id(std::move(id)), Owner(owner) {}

@@ -53,7 +53,7 @@ struct Utility {
   }
   static std::vector<engine::Vec3> GetPointsOnCircle(int numberOfPoints, float radius, float offsetDegrees = 0);
   static engine::Vec3 GetPointOnCircle(const engine::Vec3& position, float radius, float t);
-  // Along a line of points; its segments take shares by the squares of their lengths.
+  // Walks along a line of points. Each segment takes a part of t in proportion to the square of its length.
   static engine::Vec3 InterpolatePointsByLenght(std::span<const engine::Vec3> points, float t);
   static engine::Color GetRandomSoftColor();
 };

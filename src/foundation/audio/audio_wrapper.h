@@ -41,7 +41,7 @@ class AudioClipContainer {
   AudioClipPointer Clip() const;  // none without a name
   bool IsNull() const { return !_tesselClip; }
   friend bool operator==(const AudioClipContainer&, const AudioClipContainer&) = default;
-  static const engine::CustomValue& Custom() { return engine::ClipRef::Custom(); }  // its only member
+  static const engine::CustomValue& Custom() { return engine::ClipRef::Custom(); }  // the clip is the only member
 
  private:
   engine::ClipRef _tesselClip;
@@ -59,8 +59,8 @@ class AudioSourceWrapper : public engine::Component {
   virtual void mute(bool value) = 0;
   virtual bool loop() const = 0;
   virtual void loop(bool value) = 0;
-  virtual void channel(engine::AudioChannel value) = 0;  // the mixer applies its volume; effects unless it is set
-  virtual float volume() const = 0;                      // 0 to 1, beside the others of its channel
+  virtual void channel(engine::AudioChannel value) = 0;  // whose volume setting applies; Effects by default
+  virtual float volume() const = 0;                      // 0 to 1; the channel's volume comes on top
   virtual void volume(float value) = 0;
   virtual float pitch() const = 0;
   virtual void pitch(float value) = 0;
@@ -143,7 +143,7 @@ class TesselAudioSource final : public AudioSourceWrapper {
   bool _isPaused = false, _isDestroyed = false;
 };
 
-// To the clip class of one back end; the error names what the clip was not.
+// Converts a clip to the class of one back end. When it is of another class, the log says so.
 class AudioClipWrapperHelper {
  public:
   template <class T>

@@ -38,8 +38,8 @@ constexpr engine::Key KeyOf(Control control) {
     case Control::Chat: return Key::T;
     case Control::Players: return Key::Tab;
     case Control::Pointer: return Key::LeftAlt;
-    case Control::Pause: return Key::Escape;    // closes what is open, too: the engine's key areas
-    case Control::Confirm: return Key::Return;  // presses a panel's main button, likewise
+    case Control::Pause: return Key::Escape;    // also closes the topmost panel
+    case Control::Confirm: return Key::Return;  // presses the topmost panel's main button
     case Control::Drive:                        // the input's two axes
     case Control::None: break;
   }

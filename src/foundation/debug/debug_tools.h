@@ -20,7 +20,7 @@ class RigibodyInfo : public engine::Component, public engine::IDebugWindow {
   CLASS(RigibodyInfo, engine::Component)
  public:
   bool IsSleeping = false;
-  float Velocity = 0, SpeedKmH = 0;  // metres a second
+  float Velocity = 0, SpeedKmH = 0;  // Velocity is in metres a second
   std::string DebugTitle() const override { return "RigibodyInfo " + Object().Name; }
   void DrawDebug(engine::DebugGui& gui) override;
 
@@ -66,7 +66,7 @@ class EditorExt : public engine::Component, public engine::IDebugWindow, public 
   engine::Shared<engine::Material> MaterialObject;
   bool IsPartialMatch = false, SearchInDeactivateObjects = true, ExCludeChildObjects = true;
   bool OnValidateSearch = false;     // searches whenever a setting changes
-  bool ObjectToReplaceName = false;  // for the name of ObjectToReplace
+  bool ObjectToReplaceName = false;  // searches for the name of ObjectToReplace
   engine::Ref<engine::SceneObject> ObjectToReplace;
   std::vector<engine::Ref<engine::SceneObject>> ObjectsForReplace;  // what was found
   void Search();
@@ -81,7 +81,7 @@ class EditorExt : public engine::Component, public engine::IDebugWindow, public 
 ENUM(EditorExt::SearchType, constrainsName, constrainsMaterial, constrainsMaterialName, constrainsNameComponent,
      constrainsShaderName)
 
-// A sample of what can be demanded of fields, and of methods that content or a debug window calls with arguments.
+// An example of fields with conditions, and of methods with arguments that content or a debug window calls.
 // Ready, but no scene has it yet.
 class TestingAttributes : public engine::Component, public engine::IDebugWindow {
   CLASS(TestingAttributes, engine::Component)

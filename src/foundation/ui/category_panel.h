@@ -75,7 +75,7 @@ class CategoryPanel : public BasePanel {
   int SelectedIndex() const { return m_SelectedIndex; }               // among the visible tabs
 
   void Initialize(std::vector<ICategoryPanel*> categories, int selectedIndex = 0);
-  void Rebuild(int selectedIndex = -1);  // counts all categories, hidden ones too; -1: the one of Initialize
+  void Rebuild(int selectedIndex = -1);  // an index in all categories, hidden ones too; -1: as in Initialize
   void SelectCategory(int index);        // counts visible tabs; -1 leaves none selected
   CategoryButton* GetCategoryButtonBy(const ICategoryPanel* categoryPanel) const;
   void Release();

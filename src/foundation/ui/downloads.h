@@ -24,8 +24,8 @@ class Dowloader : public SingletoneBase<Dowloader> {
   CLASS(Dowloader, engine::Component)
  public:
   bool Logger = true;
-  // False, and no handle, without a link. A picture that is already here is raised before this returns: ask for it
-  // with GetFromCache first.
+  // Returns false for an empty link. Ask GetFromCache first: for a picture that is already here, the handle's event
+  // comes before the caller can listen to it.
   static bool Download(const std::string& link, std::shared_ptr<DownloadHandle>& handle, std::string identifier = {});
   static engine::Shared<engine::Texture> GetFromCache(const std::string& identifier);  // none if it isn't here
 
@@ -44,8 +44,8 @@ class Dowloader : public SingletoneBase<Dowloader> {
 };
 
 struct ImageExtensions {
-  // Hides the image until its picture has come; an image that is gone by then is left alone. A failed load is the
-  // caller's.
+  // Hides the image until its picture has come; an image that is gone by then is left alone. The caller handles a
+  // failed load.
   static engine::Task<void> SetSpriteTaskAsync(engine::Ref<engine::ui::Image> image,
                                                engine::Task<engine::ui::Picture> spriteTask,
                                                engine::CancelToken token = {});

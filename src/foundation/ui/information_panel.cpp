@@ -58,7 +58,7 @@ void InformationPanel::Back() {
 }
 void InformationPanel::Close() {
   if (auto* area = Get<engine::ui::RectTransform>(); area && IsOpen())
-    if (auto* canvas = area->Canvas()) canvas->FadeAway(*area);  // with the buttons that go now
+    if (auto* canvas = area->Canvas()) canvas->FadeAway(*area);  // while it still has its buttons
   for (auto& button : m_ButtonInstances) ObjectPoolSystem::Disable(button.get());
   m_ButtonInstances.clear();
   BasePanel::Close();

@@ -49,7 +49,7 @@ class InformationPanel : public Drav::UI::BasePanel {
   };
   void OpenWith(const std::string& textDescription, const std::string& textTitle, const std::vector<Button>& buttons);
   void Close() override;
-  void Back();  // where there is nothing to choose
+  void Back();  // presses the button if there is only one
 
  private:
   engine::Ref<engine::ui::Text> m_TextTitle, m_TextDescription;

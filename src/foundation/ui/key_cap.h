@@ -1,5 +1,5 @@
 #pragma once
-// The picture of a key: says what is printed on the one that does something.
+// The picture of the key for a control, with the text that the player's keyboard has on it.
 #include "engine/ui/graphics.h"
 #include "foundation/controls/controls.h"
 

@@ -96,7 +96,7 @@ engine::Task<void> LoadingResourcesPanel::LoadAssetsAsync(std::vector<std::strin
   show(0);
   if (panel && profile) co_await engine::NextFrame();
 
-  // One a frame, so that the bar moves and the game never stands still. Blank ones count as never done.
+  // Loads one in each frame, so that the bar moves and the game never stands still. Blank addresses don't move the bar.
   std::vector<engine::Handle<engine::Asset>> loaded;
   for (const std::string& address : addresses) {
     if (address.empty()) continue;

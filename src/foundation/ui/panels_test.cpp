@@ -42,7 +42,7 @@ DESCRIBE_AS(Page, "TestPage") {}
 }  // namespace panels_test
 using namespace panels_test;
 
-TEST_CASE("a panel opens and closes in one order, whoever listens") {
+TEST_CASE("a panel calls its listeners in a fixed order when it opens and closes") {
   Stage stage;
   content.AddFile(
       "shop.json",
@@ -98,7 +98,7 @@ TEST_CASE("toasts queue, drop their doubles, wait for conditions and hide behind
   stage.Wait(0.5f);
   CHECK(!toast.View()->ToastIsActive());
 
-  // A screen that opens below it has a narrow place for it.
+  // A screen opens below the toast and leaves it only a narrow place.
   Toast::Show("You spent 5");
   stage.Wait(0.5f);
   SceneObject& corner = world.Create("corner", &stage.Root().Object());
@@ -113,7 +113,7 @@ TEST_CASE("toasts queue, drop their doubles, wait for conditions and hide behind
   world.Quit();
 }
 
-TEST_CASE("tabs open their pages; page numbers keep their window") {
+TEST_CASE("tabs open their pages, and a long row of page numbers shows ten at a time") {
   Stage stage;
   std::vector<Page*> pages;
   for (const char* title : {"Hidden", "Top", "Mine"}) {

@@ -51,7 +51,7 @@ void PopupController::Show(const engine::SceneObject& target) {
   if (auto* tip = chevron ? chevron->Get<RectTransform>() : nullptr) tip->SetScreenPosition(position);
   FixY();
 
-  // The sides and the bottom are no way out either.
+  // Keeps the list inside the canvas at the sides and the bottom, too.
   auto* canvas = list->Canvas();
   list->RebuildNow();
   engine::ui::Box box = list->OnCanvas();
@@ -68,7 +68,7 @@ void PopupController::FixY() {
   list->RebuildNow();
   auto anchors = list->Anchors();
   float top = anchors.Position.y + list->Height() * (1 - anchors.Pivot.y);
-  // The top of the parent is where a list that hangs from it has the position zero.
+  // Positions count from the list's anchor, so this is where the parent's top is.
   float limit = list->Parent() ? list->Parent()->Height() * (1 - anchors.Max.y) : 0;
   if (top > limit) list->SetLocalPosition(list->LocalPosition() - engine::Vec2{0, top - limit});
 }

@@ -20,7 +20,7 @@ class ITarget {
 class Target : public engine::Component, public ITarget {
   CLASS(Target, engine::Component)
  public:
-  bool IsHide = false;  // so it is registered only after it was hidden once
+  bool IsHide = false;  // Show does nothing before the first Hide
   bool IsVisible() const override { return !IsHide; }
   engine::Vec3 Position() const override { return Object().Position() + m_Offset; }
   void Show();

@@ -1,5 +1,5 @@
 #pragma once
-// Poses and trims flat figures.
+// Shows a moment of a 2D figure's animation, and hides parts of the figure.
 #include "engine/ui/skeleton.h"
 
 namespace Kelto::Utils {

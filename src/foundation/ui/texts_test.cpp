@@ -41,7 +41,7 @@ TEST_CASE("labels take the font of their language, and the start installs fonts 
   world.Quit();
 }
 
-TEST_CASE("the page's own text field serves the selected one of the game") {
+TEST_CASE("what a player types into the page's text field goes into the game's") {
   using namespace WebGLStyledInput;
   struct Page : IInputPage {
     int Shown = 0;

@@ -38,7 +38,7 @@ class UICloseController : public IUICloseController {
   void ShowCloseUI(bool needUseTimer) override;
   void StopTimerCanClose() override { _ctsCloseTimer.Cancel(); }
   void HideCloseUI() override;
-  void Press();  // as a close button, for keys
+  void Press();  // does what a close button does; keys call it
 
  private:
   void Show(bool timer, bool closable);

@@ -7,7 +7,7 @@ namespace WebGLStyledInput {
 
 DESCRIBE(WebGLInputStyle) { FIELDS(overlayStyle, containerStyle, inputStyle, submitStyle, closeStyle); }
 DESCRIBE(WebGLStyledInput) {
-  FIELD(styles).Optional();  // without them and the icons, the usual ones
+  FIELD(styles).Optional();  // OnCreate finds the default styles and icons
   FIELDS(submitIcon, closeIcon, type, imeAction);
 }
 
@@ -31,7 +31,7 @@ void WebGLStyledInput::OnCreate() {
   if (!submitIcon) submitIcon = engine::ui::FindPicture("icons/field_submit"_inContent);
   if (!closeIcon) closeIcon = engine::ui::FindPicture("icons/field_close"_inContent);
 }
-// The game's field is what gets selected; it tells this component through the events of the field.
+// The event system calls this when the player selects the game's field, which is on the same object.
 void WebGLStyledInput::OnSelect(bool) {
   if (!_inputField) return;
   _handlers.Clear();

@@ -46,7 +46,7 @@ class WebGLInputHelper {
  public:
   static inline IInputPage* Page = nullptr;
   static void UsePage(
-      IInputPage* page);  // for every field, whether content has thought of it or not; nullptr: for none
+      IInputPage* page);  // serves all fields, also those without this component in content; nullptr: none
   static inline engine::Event<int, const std::string&> OnInputChanged, OnSubmit;
   static inline engine::Event<int> OnInputBlur, OnInputFocus;
 

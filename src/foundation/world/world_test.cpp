@@ -9,7 +9,7 @@ using engine::LogCapture;
 using engine::world;
 using Cells = std::vector<uint8_t>;
 
-TEST_CASE("cells are found by arithmetic, also near each other") {
+TEST_CASE("the grid finds the cell under a point, and the cells near it") {
   LogCapture log;
   auto& grid = world.Create("grid").Add<GridArea>();
   CHECK(grid.GetActiveCells({}).empty());
