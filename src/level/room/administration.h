@@ -1,6 +1,6 @@
 #pragma once
-// The right to throw players out of rooms. Kicking goes through the chat's administrators (local_player.h); a list of
-// kicked players for rooms of their own is kept here, but nobody fills it yet.
+// Administrators, who could throw players out of any room. The game has none, so every request is refused here. The
+// host of a room can throw players out of it: see room_kick.h.
 #include <cstdint>
 #include <set>
 #include <string>

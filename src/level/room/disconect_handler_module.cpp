@@ -20,7 +20,7 @@ void DisconectHandlerModule::Disconnected(DisconnectCause cause) {
   if (cause != DisconnectCause::ApplicationQuit) Tell(cause).Detach();
 }
 
-// A load that fails tells why by itself, and who has left the level needs no way out of it.
+// Waits until a load has ended. A player who is leaving already, or whose room failed to load, is told elsewhere.
 engine::Task<void> DisconectHandlerModule::Tell(DisconnectCause cause) {
   co_await engine::Until([] { return !Loader::Instance().IsLoading(); });
   if (!m_LevelRoomManager->IsPlayerStaying()) co_return;

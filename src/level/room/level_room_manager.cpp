@@ -40,7 +40,7 @@ void LevelRoomManager::LeaveRoom(bool showAd, bool closeSession) {
   const bool inRoom = Net().IsConnected() && Net().Client->InRoom();
   if (inRoom && !closeSession) return LeaveInBackground(showAd).Detach();
   Net().AbandonRoom();
-  // A load that failed is on its way there already.
+  // A load that failed leads back to the garage by itself.
   if (DataTransfer::CurrentMode() != SceneMode::Garage) Loader::LoadGarage({.ShowAd = showAd, .FadeIn = true});
 }
 
@@ -49,7 +49,7 @@ engine::Task<void> LevelRoomManager::LeaveInBackground(bool showAd) {
   BackgroundMultiplayerManager& keeper = BackgroundMultiplayerManager::GetOrCreateInstance();
   const engine::Ref objects = TryGetModule<LocalRoomObjectsCreator>();
   const auto& car = engine::Ref(TryGetModule<LocalPlayerCreator>())->LocalVehicle;
-  if (car) objects->DestroyRoomObjectView(*car->RoomView, false);  // else he leaves before it was made
+  if (car) objects->DestroyRoomObjectView(*car->RoomView, false);  // he may leave before it is made
   co_await engine::NextFrame();
   Net().SendNow();
   keeper.Run({}, Net());

@@ -30,7 +30,7 @@ class LevelRoomManager : public engine::Component {
   // To the garage, at once and whatever the server says. Without closeSession the player stays in the room, and comes
   // back to it.
   void LeaveRoom(bool showAd, bool closeSession);
-  void ResetPlayerProperties();  // he drives no car
+  void ResetPlayerProperties();  // tells the others that he drives no car
   void KickUser();               // he was thrown out
   static void TellOfKick();
 
@@ -85,10 +85,10 @@ class BackgroundMultiplayerManager : public Drav::SingletoneNulleble<BackgroundM
   CLASS(BackgroundMultiplayerManager, engine::Component)
  public:
   bool IsRunning = false;
-  // The components come along, switched off.
+  // The components are kept with the room, switched off, until Stop.
   void Run(const std::vector<engine::Component*>& components,
            Drav::Multiplayer::Networker& net = Drav::Multiplayer::Networker::Instance());
-  void Stop();  // back in the level
+  void Stop();  // called when the player is back in the level
   void StopByDisconnect();
 
  private:

@@ -30,7 +30,7 @@ engine::Task<void> LocalPlayerCreator::InitializeAsync(LevelRoomManager& manager
 }
 
 engine::Task<engine::Pose> LocalPlayerCreator::FindSpawnPoint(LevelRoomManager& manager) {
-  // Cars that the others have are still being made here; until then their places look free.
+  // This client may still be making the cars of the others. Until a car is there, its place looks free.
   auto othersStand = [end = engine::loop.Time.Real + 3] {
     return engine::loop.Time.Real > end ||
            std::ranges::all_of(engine::world.FindAll<MultiplayerVehicleView>(),

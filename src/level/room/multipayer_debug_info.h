@@ -5,7 +5,7 @@
 
 namespace Multiplayer::DebugScripts {
 
-enum class DebugMode { Mini, Normal, full };  // the connection; also lobby and room; also who is in it
+enum class DebugMode { Mini, Normal, full };  // Mini: the connection. Normal: also lobby and room. full: also players
 ENUM(DebugMode, Mini, Normal, full)
 
 class MultipayerDebugInfo : public Drav::SingletoneNulleble<MultipayerDebugInfo>, public engine::IDebugWindow {

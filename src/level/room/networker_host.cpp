@@ -63,7 +63,7 @@ void NetworkerHost::OnPhysicsStep() {
   if (DispatchesInPhysicsSteps()) Networker::Instance().Dispatch();
 }
 
-// The name over his car, with his gang's tag and his colour. Both may change on the way, and so may the chat's answer.
+// Sets the name over the player's car, with his gang's tag and his colour. These may change while he drives.
 static void UpdateModifiedName(Client::PlayerClientView& player) {
   const std::string name = Kelto::Nickname::NicknameManager::GetClientModifiedNickname();
   if (!name.empty() && name != player.ModifiedName) player.SetModifiedName(name);

@@ -9,7 +9,7 @@ namespace Drav::Multiplayer::Bootstrap {
 class NetworkerHost : public SingletoneBase<NetworkerHost> {
   CLASS(NetworkerHost, engine::Component)
  public:
-  engine::Task<void> ConnectAsync();  // as the player, without a version; the lobby connects by itself
+  engine::Task<void> ConnectAsync();  // only for m_ConnectedOnAwake; the lobby connects by itself
   void SetAppPause(bool paused) { m_Paused.Set(paused); }
   void SetAppOutOfFocus(bool outOfFocus) { m_Unfocused.Set(outOfFocus); }
 

@@ -4,7 +4,7 @@
 
 namespace Drav::Multiplayer::Client::Gameplay::Room {
 
-// The host's hand: an object through which he speaks to the game server, which obeys nobody else's.
+// The room object through which the host asks the game server to throw a player out. The server obeys only the host.
 class RoomPlayerKicker : public engine::Component {
   CLASS(RoomPlayerKicker, engine::Component)
  public:

@@ -9,7 +9,7 @@ namespace Multiplayer::Gameplay {
 DESCRIBE(MultiiplayerSpawnManager) { FIELDS(m_SpawnPoints); }
 
 void MultiiplayerSpawnManager::OnStart() {
-  if (m_SpawnPoints.empty())  // content left the choice to the level: every place made to look for cars
+  if (m_SpawnPoints.empty())  // content names none: take every box that is tagged as a start
     for (auto* place : engine::world.FindAll<Drav::PhysicBoxTrigger>())
       if (place->Object().Tag == "spawn") m_SpawnPoints.push_back(place);
 }
@@ -32,7 +32,7 @@ bool MultiiplayerSpawnManager::IsAvailable(const engine::SceneObject* spawnPoint
 engine::Pose StartOr(const engine::Pose& usual) {
   if (!Drav::DataTransfer::ReturnsByDoor()) return usual;
   const engine::Ref town = engine::world.FindFirst<engine::Town>();
-  constexpr float clear = 12;  // metres: he isn't asked in again at once
+  constexpr float clear = 12;  // metres; nearer, the door would ask him in again at once
   for (const engine::SceneObject* place : town->Object().Children())
     if (place->Tag == "garage")
       return {place->Position() - place->Forward() * clear, engine::Quat::Look(-place->Forward())};

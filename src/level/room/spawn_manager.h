@@ -18,7 +18,7 @@ class MultiiplayerSpawnManager : public engine::Component {
   std::vector<engine::Ref<Drav::PhysicBoxTrigger>> m_SpawnPoints;
 };
 
-// Where the player begins: here, or before the garage's door if he left by it. Also where he plays alone.
+// Where the player begins, also when he plays alone: at `usual`, or outside the garage's door if he went in by it.
 engine::Pose StartOr(const engine::Pose& usual);
 
 }  // namespace Multiplayer::Gameplay
