@@ -45,7 +45,7 @@ class BaseAi : public engine::Component, public Nox::StateMachine::IStateMachine
   CLASS(BaseAi, engine::Component)
  public:
   bool PlayOnStart = true, Loop = false, IsComplete = false;
-  int RoundInRoom = 0;  // seconds from one start of the script to the next; a bit more than it takes. 0: no clock
+  int RoundInRoom = 0;  // seconds from one start of the script to the next, a bit more than it runs. 0: no clock
   std::vector<Instruction> Instructions;
   engine::Ref<RigibodySplineVehicle> Context;  // on the same object
   int CurrentIndexInstruction = -1;

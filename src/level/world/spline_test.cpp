@@ -63,7 +63,7 @@ TEST_CASE("vehicles advance as an animation does") {
   world.Quit();
 }
 
-TEST_CASE("scripts drive and wait, and a crossing closes on time") {
+TEST_CASE("a script drives a vehicle, waits, and ends") {
   SplinePath& path = StraightPath(100);
   engine::SceneObject& train = world.Create("train");
   auto& vehicle = train.Add<RigibodySplineVehicle>();

@@ -1,6 +1,6 @@
 #pragma once
 // Trains and other vehicles that move along a path without a driver. Their progress from 0 to 1 advances like an
-// animation, with loops and easing. Others set their speed and direction.
+// animation, with loops and easing. Content or a script (spline_ai.h) sets their speed and direction.
 #include "engine/physics/rigid_body.h"
 #include "foundation/state_machine.h"
 #include "level/culling.h"

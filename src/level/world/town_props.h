@@ -1,6 +1,6 @@
 #pragma once
-// Places parked cars, traffic lights and what cars can knock over in the town's streets. Content names a template for
-// each kind of thing. The town itself doesn't show the kinds that its `loose` names.
+// Puts parked cars, traffic lights and things that cars can knock over into the town's streets. Content names a
+// template for each kind of thing. The town itself doesn't show the kinds that are listed in its field `loose`.
 #include <map>
 
 #include "engine/scene/address.h"
@@ -17,7 +17,7 @@ class TownProps : public engine::Component, public engine::IPrepared {
  private:
   std::map<std::string, engine::Address> m_Templates;  // by the kind of thing
   std::string m_More;                                  // a recipe with further things
-  std::vector<engine::Color> m_ParkedColors;  // of cars at the kerb: "parked saloon" is one of the recipe "saloon"
+  std::vector<engine::Color> m_ParkedColors;  // of parked cars; a "parked saloon" is made from the recipe "saloon"
   size_t m_Prepared = 0;                      // things of the town's layout
 };
 

@@ -108,7 +108,7 @@ int Traffic::ChooseNext(int lane) {
   return m_Random.Pick(open.empty() ? LaneAt(lane).Next : open);
 }
 
-// For a minute the traffic leaves out a lane in which a car had to turn round. Cars that turn into it already go on.
+// For a minute no car chooses a lane in which another one had to turn round. Those that already turn into it drive on.
 void Traffic::Avoid(int lane) {
   m_AvoidedFor[size_t(lane)] = 60;
   for (TrafficCar& car : Cars) {

@@ -11,7 +11,7 @@
 
 namespace Drav::Gameplay::Environment {
 
-// How far right of its lane a car drives, by the metres that it has driven.
+// A way around an obstacle: how far to the right of its lane a car is after each half metre that it drives.
 struct Swerve {
   static constexpr float Step = 0.5f;  // metres from one value to the next
   float From = 0;
@@ -21,10 +21,10 @@ struct Swerve {
 
   float At(float driven) const;
   float End() const { return From + Step * float(Aside.size()); }
-  void Add(float aside, float metres);  // eases over to there
+  void Add(float aside, float metres);  // eases over to `aside` within these metres
 };
 
-// Forward and back at walking pace, until a lane leads on.
+// A way forward and back at walking pace that ends in a lane, where the car drives on.
 struct Manoeuvre {
   static constexpr float Step = 0.25f;  // seconds from one pose to the next
   int Lane = -1;
@@ -32,7 +32,7 @@ struct Manoeuvre {
   std::vector<engine::Pose> Poses;
   float Passed = 0;                        // seconds
   float Scratch = 0;                       // metres by which it may touch what stands around
-  void AddBend(float turn, float metres);  // degrees to the right in a metre; back with negative metres
+  void AddBend(float turn, float metres);  // turn: degrees to the right per metre. Negative metres: backwards
   // Forward (1) or back (-1). False when that is too tight.
   bool AddCurve(const engine::Vec3& to, const engine::Vec3& along, float way);
   engine::Pose Now(float later = 0) const;
@@ -56,13 +56,13 @@ struct TrafficCar {
   float Speed = 0, Acceleration = 0;
   float Length = 4.2f, Haste = 1;  // Haste: its share of the speed that others drive
   float Stuck = 0;                 // seconds at rest
-  float Asked = 0;                 // seconds for which nothing but other drivers kept it from its turn
+  float Asked = 0;                 // seconds for which only other drivers have kept it out of the junction
   float NextIdea = 0;              // seconds until the driver looks for another way again
   float ToObstacle = 0;            // metres to what blocks it
-  bool IsAsking = false;           // for its turn, right now
+  bool IsAsking = false;           // to enter the junction, right now
   std::vector<int> Held;           // turns that are kept free for it
   Swerve Detour;
-  std::optional<Manoeuvre> Plan;    // for when others let it through, or under way
+  std::optional<Manoeuvre> Plan;    // it drives along this, or will when the others let it through
   std::vector<engine::Vec3> Claim;  // its way outside its lane, which all others keep out of
   engine::Pose Thrown;              // where it is after a blow
 
@@ -73,13 +73,13 @@ struct TrafficCar {
 };
 
 // A thing that follows no lane and may stand in the way: players' cars, cars of the traffic after a blow, parked
-// cars that were pushed away, closed barriers. Also a car of the traffic, for one that plans a manoeuvre around it.
+// cars that were pushed away, closed barriers. For a car that plans a manoeuvre, the rest of the traffic counts, too.
 struct TrafficObstacle {
   engine::Vec3 At, Forward, Velocity;
   float HalfLength = 2.2f, HalfWidth = 0.95f;
   bool IsBarrier = false;  // the traffic waits for it, and never drives around it
 
-  float DistanceTo(const engine::Vec3& place) const;  // from its outline; very far from another level
+  float DistanceTo(const engine::Vec3& place) const;  // from its outline; very far if a bridge lies between them
 };
 
 class Traffic {
@@ -109,7 +109,7 @@ class Traffic {
 
  private:
   static constexpr float Push = 2.2f, Brake = 2.6f;         // metres a second squared that drivers like
-  static constexpr float HalfWidth = 0.9f, Abreast = 2.1f;  // of a car; between the middles of two that pass
+  static constexpr float HalfWidth = 0.9f, Abreast = 2.1f;  // of a car; between the middles of two cars side by side
   static constexpr float RoomToPass = 3;  // metres more than in a queue, so that a car can pass what it stops for
 
   struct Ahead {
@@ -143,7 +143,7 @@ class Traffic {
   int ChooseNext(int lane);
   void Avoid(int lane);
 
-  float BeyondJunction(const TrafficCar& car) const;  // metres until it has left the junction ahead behind
+  float BeyondJunction(const TrafficCar& car) const;  // metres until it is past the next junction
   bool MayCross(TrafficCar& car, bool isWayFree);
   bool HasRoomBehind(const TrafficCar& car) const;
   bool HasRoomOnRing() const;

@@ -40,7 +40,7 @@ static engine::MeshData Merge(const recipes::CarShape& car, recipes::CarDetail d
   return whole;
 }
 
-// In a room there is no traffic, and nothing dents a parked car: fewer kinds are needed there, and only to be drawn.
+// A room has no traffic, and its parked cars get no dents. So it needs fewer meshes, and only to draw them.
 static std::shared_ptr<const TrafficCarLook> FindLook(const std::string& recipe) {
   static auto* library = new std::map<std::string, std::shared_ptr<const TrafficCarLook>>;
   static bool forRoom = false;

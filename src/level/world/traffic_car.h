@@ -22,7 +22,7 @@ class TrafficCarBody : public engine::Component {
   void SetSolid(bool solid);                                                      // needed only near the player
   bool Loose() const { return m_Loose; }
   void Loosen(const engine::Vec3& velocity);
-  void LetBePushed();  // also by a weak car without a run-up, until it drives on
+  void LetBePushed();  // makes it lighter until it drives on, so that a weak car can push it from a standstill
   void Rejoin();       // drives on, with its dents
   void Mend();         // as new
   // Stands at the kerb without a driver. Where everybody should see it in the same place, it can't be pushed.

@@ -13,7 +13,7 @@ using Navigation::Lane;
 
 namespace {
 
-constexpr float Behind = 4, FrontAxle = 1.5f;  // metres from a car's middle: what a new swerve takes over from the old
+constexpr float Behind = 4, FrontAxle = 1.5f;  // metres from a car's middle: a new swerve keeps the old one there
 
 Swerve Continue(const TrafficCar& car) {
   Swerve swerve{car.Driven - Behind};

@@ -136,7 +136,7 @@ void TrafficLightControllerMultiplayer::OnUpdate() {
   const auto [open, closed] = turn % 2 ? std::pair(Z, X) : std::pair(X, Z);
   if (m_Shown == open) return;
   m_Shown = open;
-  TrafficDirection = closed;  // whatever was seen before
+  TrafficDirection = closed;  // so that InDirection turns this one red
   InDirection(open);
 }
 

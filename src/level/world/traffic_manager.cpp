@@ -38,7 +38,7 @@ void TrafficManager::Initialize() {
     constexpr float heaviest = 60;  // kilograms that a car runs over
     TrafficCarBody& car = *m_Drivers[size_t(index)].Car;
     const TrafficCar& driven = m_Traffic->Cars[size_t(index)];
-    // A car that was hit spares its paint less and less.
+    // The longer a car that was hit is stuck, the closer it may squeeze past things.
     const float spared = driven.Now == Doing::Recovering ? std::clamp(1.1f - driven.Stuck * 0.01f, 0.7f, 1.f) : 1.1f;
     engine::Collider* found[16];
     const size_t count =

@@ -14,7 +14,7 @@ using Navigation::Lane;
 
 namespace {
 
-constexpr float Reach = 25;                  // metres to the lanes that it may lead to
+constexpr float Reach = 25;                  // metres; lanes that are further away aren't tried
 constexpr float Radius = 3.6f, Pace = 2.8f;  // of a bend, in metres; metres a second
 constexpr float HalfWidth = 0.9f;
 
@@ -117,8 +117,8 @@ bool Traffic::IsHeldUp(const TrafficCar& car) const {
   });
 }
 
-// Returns the cars around that are jammed, or all others. A moving car counts at its next places, too, until it could
-// stop.
+// Returns the cars nearby that are jammed, or those that aren't. A moving car is also returned at the places that it
+// passes before it can stop.
 std::vector<TrafficObstacle> Traffic::CarsAround(const TrafficCar& car, const Vec3& place, bool jammed) const {
   std::vector<TrafficObstacle> around;
   for (const TrafficCar& other : Cars) {

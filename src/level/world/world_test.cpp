@@ -73,7 +73,7 @@ Watched Watch(Streets& streets, const engine::Pose& player) {
   auto mayStopAt = [&](const TrafficCar& car) {  // the lane whose light it hasn't passed yet
     if (!car.IsOnRoad() || car.Detour.TakesTurn) return -1;
     const Navigation::Lane& lane = streets.Roads.Lanes()[size_t(car.Lane)];
-    const bool isBefore = car.Way + car.Length / 2 < lane.Length() + 0.5f;  // or its bumper stands above the line
+    const bool isBefore = car.Way + car.Length / 2 < lane.Length() + 0.5f;  // it may stop with its bumper over the line
     return lane.Signal >= 0 && isBefore ? car.Lane : -1;
   };
   Watched seen;
