@@ -71,7 +71,7 @@ TEST_CASE("a player who stops where that isn't allowed pays once, and a race cou
   Drav::Play(9);
   CHECK(!light.IsOn);
   CHECK(!town.Level->SelectedVehicle->CarController->BlockControl);
-  // A player who stays doesn't race: his start counts when he has left, and so does the next countdown.
+  // A race counts only once the player drives out of the ring. Until then no new countdown begins either.
   CHECK(race.State() == InteractiveActivityZoneRace::RaceZoneState::Idle);
   CHECK(started == 0);
   auto reads = [&] { return race.Object().GetInChildren<engine::ui::Text>()->Shown(); };
@@ -89,7 +89,7 @@ TEST_CASE("a player who stops where that isn't allowed pays once, and a race cou
   CHECK(reads() == engine::Translate("key_race_join_notify"));
 }
 
-TEST_CASE("in a room two drivers start side by side, each on his side, whomever each of them saw first in the ring") {
+TEST_CASE("in a room two drivers start side by side, each in his own lane, whichever came into the ring first") {
   struct View : engine::Living, Drav::VehicleManagment::IMultiplayerVehicleView {
     std::string Id;
     bool IsMine() const override { return false; }

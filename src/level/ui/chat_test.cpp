@@ -84,7 +84,7 @@ TEST_CASE("the name over a car changes with its driver's gang and premium while 
     CHECK(world.StepUntil(
         [&] { return client->LocalPlayer->ModifiedName == NicknameManager::GetClientModifiedNickname(); }));
   }
-  engine::world.Destroy(&host.Object());  // before the world ends, and with it the network of all tests
+  engine::world.Destroy(&host.Object());  // or it would end the network that all tests share when the world quits
   client.reset();
   attributes.clear();
 }

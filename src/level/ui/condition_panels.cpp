@@ -132,7 +132,7 @@ void VehicleDashboardUI::Invoke() {
     m_Offer.Reset();
   if (empty && ClearRoad::IsFree() && m_Offer.IsDue(Now())) TryShowFuelEmptyPanelAsync();
 }
-// Once with words; the bar stays red until the tank is fuller.
+// A toast warns the player once. The bar stays red until the tank is fuller.
 void VehicleDashboardUI::WarnOfLowFuel(float level) {
   constexpr float low = 0.25f;
   const engine::Color red{1, 0.35f, 0.3f, 1};

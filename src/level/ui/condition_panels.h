@@ -20,7 +20,7 @@ using Drav::VehicleManagment::Vehicle;
 class OfferSchedule {
  public:
   static constexpr float FirstDelay = 3, DelayAfterDecline = 180, BlockAfterHelp = 5;
-  void Want(double now);   // help is needed; asked as often as one likes
+  void Want(double now);   // help is needed; may be called in each frame
   bool IsDue(double now);  // true once
   void Shown() { m_OnScreen = true; }
   void Closed() { m_OnScreen = false; }

@@ -1,6 +1,6 @@
 #pragma once
-// Names the keys to a player who is in a level for the first time. Each one pales once he has tried it; the card goes
-// when all have, or after a minute of driving.
+// Names the keys to a player who is in a level for the first time. A key pales once he has tried it. The card goes when
+// he has tried all of them, or after a minute of driving.
 #include "engine/ui/widgets.h"
 #include "foundation/controls/controls.h"
 

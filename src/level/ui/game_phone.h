@@ -1,6 +1,6 @@
 #pragma once
-// The phone that the player pulls up while driving. Its pages are window groups; a page of another subsystem joins by
-// a WindowsGroup and an app button in its template.
+// The phone that the player pulls up while driving. Each page is a WindowsGroup in the phone's template, and an app
+// button leads to it.
 #include <functional>
 
 #include "engine/ui/widgets.h"
@@ -116,7 +116,7 @@ class ButtonGamePhoneGarage : public ButtonConfirmationGamePhone {
  private:
   Utils::UniversalString _confirmationMainText;
 };
-class ButtonGamePhoneLowrider : public ButtonGamePhone {  // hidden where nobody plays it
+class ButtonGamePhoneLowrider : public ButtonGamePhone {  // hidden in a level without the game
   CLASS(ButtonGamePhoneLowrider, ButtonGamePhone)
  public:
   bool Init() override;

@@ -86,7 +86,7 @@ TEST_CASE("the interface of a level") {
   CHECK_FALSE(GameplayUiEvents::IsPaused);
   CHECK(level.IsCanControlVehicle());
 
-  // Cars are changed with the keyboard shut and the phone put away, and the way back opens the first.
+  // While the player chooses a car, the keyboard is blocked and the phone is away. The way back frees the keyboard.
   hud.GamePhone->Open();
   hud.Click(ButtonKey::Pause);
   Press(*hud.PausePanel->ButtonChangeCar);
@@ -130,7 +130,7 @@ TEST_CASE("the interface of a level") {
 
   CHECK_THROWS_AS(hud.Click(ButtonKey::Chat), std::out_of_range);
 
-  // An empty tank brings the offer, which crystals can pay. Driven dry, it may keep a rounding error.
+  // An empty tank brings an offer that crystals can pay. A tank that was driven dry may still hold a rounding error.
   car.EngineFuel->SetFuel(0.000004f);
   Play(4);
   FittingFuel* offer = FittingFuel::Instance();
@@ -325,7 +325,7 @@ TEST_CASE("the game phone") {
   press("buttonNext");
   CHECK(music->CurrentTrackIndex() == track + 1);
 
-  // The radio and the phone never play at once, and the radio's buttons are for what is heard.
+  // The radio and the phone never play at once, and the radio's buttons control whichever is heard.
   auto& radio = *EntryPoint::Get<Gameplay::RadioSystem::Radio>();
   CHECK(!radio.IsMute());
   radio.Mute();
@@ -347,7 +347,7 @@ TEST_CASE("the game phone") {
   CHECK_FALSE(phone.IsOpen());
 }
 
-TEST_CASE("prompts of places, and the phone of commands") {
+TEST_CASE("a pump's prompt stays until its own place lets it go, and the small phone closes by its button") {
   Town town;
   engine::ui::Canvas& canvas = engine::world.Create("canvas").Add<engine::ui::Canvas>();
   auto& host = *engine::content.New<FuelStations::FuelStationPanel>("level/pump", &canvas.Object());

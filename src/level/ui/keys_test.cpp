@@ -140,11 +140,11 @@ TEST_CASE("a wreck's driver gets help by its key, also while he holds the phone"
   REQUIRE_FALSE(isOffered());
   Hold(Key::E);
   CHECK(isOffered());
-  town.Level->Repair(true, false, true, true);  // as an advert does that he had asked for before
+  town.Level->Repair(true, false, true, true);  // as at the end of an advert that he had asked for before
   CHECK_FALSE(isOffered());
 }
 
-TEST_CASE("the phone's key doesn't shut what came up by itself just as it was pressed") {
+TEST_CASE("a phone that comes up by itself just as its key is pressed stays open") {
   TownAtDesk town;
   auto& jobs = *engine::world.FindFirst<Kelto::QuestSystem::MapQuestController>();
   REQUIRE(jobs.TryStartQuest(jobs.FindConfig("pizza")));
@@ -165,17 +165,17 @@ TEST_CASE("the key answers the prompt that the player saw, not the one that come
   trailer.Object().SetPose({135, 0.1f, 244}, east);
   town.Level->VehicleMoveTo({135 + 2.5f - car.TrailerConnectorPosition->LocalPosition().z, 0.3f, 244}, east);
   Frames(1.5f);
-  Hold(Key::J, 0.02f);  // the phone comes up, and has no use for that key
+  Hold(Key::J, 0.02f);  // the phone comes up, and has no use for E
   for (int times = 0; times < 2; ++times) Hold(Key::E, 0.02f);
   CHECK(car.ConnectedTrailer);
   Frames(0.5f);
-  Hold(Key::J);  // and goes away
+  Hold(Key::J);  // the phone goes away
   CHECK_FALSE(town.Hud.GamePhone->IsOpen());
   Hold(Key::E);
   CHECK_FALSE(car.ConnectedTrailer);
 }
 
-TEST_CASE("a key that was meant for the card of a job's pay doesn't answer a prompt") {
+TEST_CASE("a key press that was meant for the card with a job's pay doesn't answer a prompt") {
   TownAtDesk town;
   int answers = 0;
   auto& prompts = *EntryPoint::Get<Kelto::InteractionSystem::InteractionController>();

@@ -1,7 +1,7 @@
 #pragma once
-// While an advert covers the road the car stands, also in a room, where nothing waits for it. Some interrupt the
-// driving: announced, and over as soon as the player says so. Remote settings say in which modes they come, and how
-// often.
+// Adverts in a level. The car stands while one covers the road, also in a room, where the game goes on. Full-screen
+// adverts interrupt the driving: a panel announces them, and the player drives on when he taps it. Remote settings say
+// in which modes they come, and how often.
 #include "app/entry_point.h"
 #include "engine/ui/widgets.h"
 #include "foundation/ui/base_panel.h"

@@ -114,7 +114,7 @@ TEST_CASE("the map shows what registers, and the way to where the player points"
     for (Marker* marker : {static_cast<Marker*>(&driver), &late}) map->Unregister(*marker, false);
   }
 
-  // It goes on beside the player, and ends where he arrives.
+  // The route stays when the map closes, and ends when the player arrives.
   hud->Click(Drav::Gameplay::UI::ButtonKey::back);
   Drav::Play(0.5f);
   CHECK(!map->IsVisible);
@@ -151,7 +151,7 @@ TEST_CASE("the map shows what registers, and the way to where the player points"
     return !way.empty() && engine::Distance(way.back(), place) < 5;
   };
   CHECK(isLedTo(hill));
-  doubleClick(onMap(target));  // anywhere, it drops the way there is
+  doubleClick(onMap(target));  // a double click anywhere removes the route
   CHECK(!routes->HasDestination(MinimapControler::DESTINATION_UNIQUE_ID));
   doubleClick(onMap(hill));
   CHECK(isLedTo(hill));
@@ -161,7 +161,7 @@ TEST_CASE("the map shows what registers, and the way to where the player points"
   CHECK(!routes->HasDestination(MinimapControler::DESTINATION_UNIQUE_ID));
 
   for (Marker* marker : {&three, &one, &two, &far}) map->Unregister(*marker, false);
-  engine::world.Create("gift", &hud->Object()).Add<DynamicMinimapObject>().TryRegister();  // it leaves with the list
+  engine::world.Create("gift", &hud->Object()).Add<DynamicMinimapObject>().TryRegister();  // destroyed with the HUD
   Drav::Play(0.2f);
   hud->Click(Drav::Gameplay::UI::ButtonKey::Map);  // a level may end while the map is open
 }

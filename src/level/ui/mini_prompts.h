@@ -29,7 +29,7 @@ class MiniPrompt : public BasePanel {  // what both have in common
   void OnStart() override;
   void OnUpdate() override;
   void OpenFor(engine::Collider& place, std::function<void()> action);
-  void ReleaseFrom(const engine::Collider& place);  // ignored unless it is the one that opened it
+  void ReleaseFrom(const engine::Collider& place);  // ignored unless this place opened the prompt
   void Act();
   virtual void Forget() { m_Action = nullptr; }
 

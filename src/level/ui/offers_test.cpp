@@ -131,7 +131,7 @@ TEST_CASE("the phone slides in, and its pages fade into each other; on the test 
   CHECK(phone.Object().FindChild("job")->Active() != phone.Object().FindChild("tasks")->Active());
 }
 
-TEST_CASE("a marker's prompt acts until its own place lets it go, and a map's menu lists what an icon allows") {
+TEST_CASE("a marker's prompt works until the car leaves that marker, and a map's menu lists what an icon allows") {
   Town town("scenes/test ground");
   engine::SceneObject& canvas = engine::world.Create("canvas").Add<engine::ui::Canvas>().Object();
   auto& prompt = *engine::content.New<Markers::MarkerPanel>("level/marker", &canvas)->PanelMini;

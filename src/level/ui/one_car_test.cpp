@@ -1,5 +1,5 @@
-// A driver's car is the same afterwards, whatever he did: he looked at his others, took one and came back, was put on
-// its wheels, sent to the start, had it repaired. And it is the same for his friends.
+// Tests what stays the same about a car when its driver looks at his other cars, puts it back on its wheels, goes to
+// the start or has it repaired, and that his friends see the same car.
 #include "engine/render/effects.h"
 #include "foundation/layers.h"
 #include "level/drift_tracker.h"
@@ -104,7 +104,7 @@ static void Wear(Vehicle& car) {
   car.EngineFuel->SetFuel(car.EngineFuel->MaxFuel * 0.4f);
 }
 
-TEST_CASE("a car is as it was, whatever its driver did meanwhile, and its trailer and the places know it") {
+TEST_CASE("a look at other cars, a reset or a repair changes only what it should about a car, its trailer and job") {
   Driver town;
   auto& trailer = *engine::world.FindFirst<Kiv::TrailerController>();
   auto& jobs = *EntryPoint::Get<MapQuestController>();
@@ -253,7 +253,7 @@ TEST_CASE("a player who loses a bumper at a trailer isn't offered the trailer al
   CHECK_FALSE(prompt.IsInteractionActive());
 }
 
-TEST_CASE("marks on the road end where a sliding car was taken from") {
+TEST_CASE("a sliding car that is put back to the start leaves no tyre marks on the way there") {
   Driver town;
   town.Level->VehicleMoveTo({135, 0.3f, 244}, {});
   Play(1);
@@ -335,7 +335,7 @@ struct Friends : Driver, Multiplayer::Playground {
 TEST_CASE("a car that is set down a few metres away moves no car that stands there, on any screen") {
   Friends play;
   const Vec3 ring{135, 0.3f, 244};
-  auto become = [&](int layer) {  // whom a body meets is settled when its layer changes
+  auto become = [&](int layer) {  // bodies only notice new rules for collisions when their layer changes
     for (const Vehicle* car : {&play.Car(), play.Copy->Vehicle.get()})
       Kiv::OtherExtentions::SetLayerRecursively(car->Object(), layer, {});
   };
@@ -372,7 +372,7 @@ TEST_CASE("in a room, where nothing waits for an advert, the car stops during it
 TEST_CASE("a trailer stands only where one plays alone") {
   Driver town;
   CHECK(engine::world.FindFirst<Kiv::TrailerController>());
-  DataTransfer::SetSceneMode(SceneMode::Multiplayer);  // the level's manager asks for it later than the scene's things
+  DataTransfer::SetSceneMode(SceneMode::Multiplayer);  // the trailer starts before the level's manager knows the mode
   const auto& trailer = *engine::content.New("level/trailer");
   Play(0.1f);
   CHECK_FALSE(trailer.Active());

@@ -229,7 +229,7 @@ static void PlayInRoom(int seed) {
   she.Frames(1);
 }
 
-// It ends where memory is followed that is gone, or an assumption doesn't hold: best under ./test asan.
+// A failed Expect stops the program here. Under ./test asan, so does the use of memory that was freed.
 TEST_CASE("a player who presses anything, in a room where others do as they like, can go on playing") {
   const TestFolder folder;  // she may save online
   const std::string usual = engine::DataFolder();

@@ -70,7 +70,7 @@ TEST_CASE("best scores go into the room's tables, and a board shows its own") {
   CHECK(scores() == "");
   CHECK(town.Tables->TryGetLeaderboard("drift")->Entries.at(0).Score == 700);
 
-  // The best of what comes within the pause after a score is written at its end.
+  // Scores that follow within a second or so are collected, and the best of them is written afterwards.
   for (int score : {1200, 300, 1500, 1400}) LowriderEvents::InvokeWriteLeaderboardScore(score);
   CHECK(scores() == "1 200;");
   town.Step(1.5);
@@ -112,12 +112,12 @@ TEST_CASE("best scores go into the room's tables, and a board shows its own") {
 TEST_CASE("on the strip the drivers' own machines say who was faster, whatever it looked like, race after race") {
   using namespace ::Multiplayer::Gameplay;
   struct Race {
-    float Own, Seen, Said;  // seconds: the player's, and the other one's, on this machine and on his
+    float Own, Seen, Said;  // seconds: the player's, his rival's as seen here, and the rival's by his own machine
     const char* Result;
   };
   TownInRoom town;
   town.Network.Delay = 0.1;
-  // Away from the ring: in this one world also stand the copies that they have of each other.
+  // They begin away from the ring, because this world also holds the copies that the players have of each other.
   auto &his = town.AddDriver("ben", {50, 0.3f, 318}), &cleo = town.AddDriver("cleo", {60, 0.3f, 318});
   auto& dora = town.AddDriver("dora", {60, 0.3f, 312});
   auto areSeenAt = [](float x, std::initializer_list<MultiplayerVehicleView*> drivers) {

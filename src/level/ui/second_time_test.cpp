@@ -43,7 +43,7 @@ struct Visit : Town {
   }
 };
 
-TEST_CASE("a game that takes the car from its driver returns only its own hold, not that of another one") {
+TEST_CASE("a panel or game that held the car ends only its own hold when it closes, not that of the chat") {
   Visit town;
   UiManager& hud = town.Hud;
   REQUIRE(town.HasAll());
@@ -126,7 +126,7 @@ TEST_CASE("a level that ends in its pause leaves time running") {
   CHECK(engine::loop.Time.Scale == 1);
 }
 
-TEST_CASE("a level also begins while the game is paused: by an upright phone's cover, or without the focus") {
+TEST_CASE("a level also begins while the game is paused because the phone is upright or the window has no focus") {
   Visit town;
   const struct {
     const char* What;
@@ -146,7 +146,7 @@ TEST_CASE("a level also begins while the game is paused: by an upright phone's c
   }
 }
 
-TEST_CASE("a paid repair counts and leaves a car that drives, also when others are looked at in the middle of it") {
+TEST_CASE("a paid repair counts and leaves a car that drives, also when the player looks at other cars meanwhile") {
   Visit town;
   auto& car = town.Car();
   car.EngineFuel->SetFuel(1);

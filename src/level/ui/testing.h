@@ -78,7 +78,7 @@ struct Town {
       engine::content.AddFile(path.string(), std::move(text));
     }
     DataTransfer::SetSelectedVehicleId(car);
-    engine::world.Create("adverts").Add<AdsManager>();  // stays when the garage goes
+    engine::world.Create("adverts").Add<AdsManager>();  // in the game, the garage makes it
     Load(address);
   }
   void Load(const std::string& address = "scenes/town") {  // anew, with the same save

@@ -1,4 +1,4 @@
-// A level played on a phone, by fingers that come the way a screen's do.
+// A level played on a phone, with the same touch events that its screen sends.
 #include <doctest/doctest.h>
 
 #include "app/panels/hud_layout.h"
@@ -44,7 +44,7 @@ struct Finger {
   bool IsDown = false;
   Vec2 At;
 
-  void Put(Vec2 at) {  // down, or on to there
+  void Put(Vec2 at) {  // touches the screen there, or slides on to there
     if (IsDown && at == At) return;
     At = at;
     Feed(std::exchange(IsDown, true) ? TouchPhase::Moved : TouchPhase::Began);
@@ -238,7 +238,7 @@ TEST_CASE("a finger turns the camera while another holds a pedal, and two zoom t
     ground.Right.Put({850 + apart, 380});
     Frames(1);
   }
-  CHECK(map->MapScale > scale * 1.3f);  // what is spread comes nearer, and not all the way at once
+  CHECK(map->MapScale > scale * 1.3f);  // spread fingers zoom in, but not all the way at once
   CHECK(map->MapScale < scale * 2.4f);
 }
 
@@ -273,7 +273,7 @@ TEST_CASE("a tap on a station's prompt does what the key does") {
   CHECK(tank.Fuel > before);
 }
 
-TEST_CASE("the client's chat leaves the pedals free, and one tap on the answer gives a job up") {
+TEST_CASE("the chat with a job's client leaves the pedals free, and one tap on an answer gives the job up") {
   using Kelto::DialogueSystem::DialogueMessengerResponseButton;
   Ground town("scenes/town");
   auto& jobs = *engine::world.FindFirst<Kelto::QuestSystem::MapQuestController>();

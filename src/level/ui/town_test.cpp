@@ -173,7 +173,7 @@ TEST_CASE("a slide close along a wall earns a bonus, shown beside the wall") {
   CHECK(shown > 80);
   CHECK(shown <= 100);
   CHECK(Drav::UI::Panels::Get<Gameplay::Drift::CloseDrift::UI::CloseDriftPanel>().IsOpen());
-  slide(1.2f, false);  // a second is forgiven, and counts
+  slide(1.2f, false);  // a break of a second doesn't end the slide, and counts
   CHECK(earned > 170);
   CHECK(drift.CurrentScore == 0);  // no drift was under way that it could be added to
   Play(1);

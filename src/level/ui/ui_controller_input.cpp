@@ -33,7 +33,7 @@ bool UiControllerInput::IsAnyPanelOpen() const {
 void UiControllerInput::OnUpdate() {
   // It runs for some frames before the level's managers are brought up.
   if (!m_UiManager) return;
-  if (m_IsMobile) {  // the phone's way back
+  if (m_IsMobile) {  // a phone's back button opens the pause
     const auto& pause = m_UiManager->MainPanel->ButtonPause;
     if (engine::input.Pressed(m_SettingKey) && pause->Running()) m_UiManager->Click(ButtonKey::Pause);
     return;

@@ -149,7 +149,7 @@ void UiManager::BindButtons() {
   bind(MinimapExit, ButtonKey::back);
 }
 
-void UiManager::ShowDashboard(bool shown) {  // it came with the car
+void UiManager::ShowDashboard(bool shown) {  // it is made together with the car
   if (!m_Dashboard) m_Dashboard = engine::world.FindFirst<Kiv::CarStateUI>();
   if (m_Dashboard) m_Dashboard->Object().SetActive(shown);
 }
@@ -325,13 +325,13 @@ void UiManager::OnSettingsButtonPressed() {
   }
   Drav::UI::Panels::BringToFront(*SettingPanel);
   SettingPanel->Open();
-  if (m_CurrentPanel != PausePanel) m_CurrentPanel = SettingPanel;  // else the way back leads there
+  if (m_CurrentPanel != PausePanel) m_CurrentPanel = SettingPanel;  // otherwise closing it leads back to the pause
   SettingPanel->SetCloseButtonText(engine::Translate("key_back"));
 }
 
 void UiManager::TogglePhone() {
   if (GamePhone->IsOpen()) {
-    // The key may have been meant to open it.
+    // A phone that has only just come up by itself stays: the player pressed the key to open it.
     if (engine::ui::Meaning::WasSeen(GamePhone->Object(), engine::loop.Time.Real)) GamePhone->Close();
     return;
   }

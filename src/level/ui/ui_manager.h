@@ -70,7 +70,7 @@ class PausePanel : public BasePanel {
  public:
   engine::Ref<engine::ui::Button> ButtonUnpause, ButtonChangeCar, ButtonHowToPlay, ButtonGarage, ButtonSettings,
       ButtonTeleportToStart;
-  void Unpause();  // the way back by key
+  void Unpause();  // for the Escape key
 };
 }  // namespace Pause
 
@@ -123,7 +123,7 @@ class UiManager : public engine::Component, public IInitializable, public Kiv::I
   void OnDestroy() override;
   void InitPanels();
   engine::Task<void> ClosePausePanelNextFrame();
-  void HoldDriverWhileOpen();  // what each panel takes from him
+  void HoldDriverWhileOpen();
   void BindButtons();
   void CloseCurrentPanel();
   void ShowDashboard(bool shown);
@@ -133,7 +133,7 @@ class UiManager : public engine::Component, public IInitializable, public Kiv::I
   void Pause();
   void LeavePause();
   void OpenVehicleSelection();
-  void BackToCar();  // from the others, or from hops
+  void BackToCar();  // ends the choice of a car, and the lowrider game
 
   void Repair();
   void TeleportToStart();
