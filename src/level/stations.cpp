@@ -42,7 +42,7 @@ static void ShowInsufficientFunds(engine::Component& station, engine::Connection
   money = PlayerData::Money().OnAdd.Add(&station, [&station, &money, cost](int) {
     if (!PlayerData::Money().EnoughValue(cost)) return;
     auto* trigger = station.Get<Kelto::InteractionSystem::InteractionTrigger>();
-    if (trigger) trigger->AskAgain();  // none at the level's end, which pays the missions that are done
+    if (trigger) trigger->AskAgain();  // gone at the level's end, when finished missions are paid
     money.Disconnect();
   });
 }

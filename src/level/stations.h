@@ -24,7 +24,7 @@ class RepairStation : public engine::Component, public IInteraction {
 
  private:
   void RefusePayment();
-  engine::Connection m_Money;  // while somebody lacks it
+  engine::Connection m_Money;  // listens while the player lacks the money
 };
 
 }  // namespace RepairStations
@@ -57,7 +57,7 @@ class AbstractStation : public engine::Component, public IInteraction {
  private:
   Tank* FindTank(const engine::SceneObject& partOfCar) const;
   void RefusePayment(int price);
-  engine::Connection m_Money;  // while somebody lacks it
+  engine::Connection m_Money;  // listens while the player lacks the money
 };
 
 // The nearest one that fills this car's tank, or none.

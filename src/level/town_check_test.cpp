@@ -79,7 +79,7 @@ struct Survey : Drav::Town {
     for (T* marker : engine::world.FindAll<T>(true)) CheckSpot(what, marker->Object().Position());
   }
 
-  // Or the first thing that he reads is the offer of a job.
+  // A player who began in the ring of a job would be offered that job at once.
   void CheckStarts() {
     for (auto* ring : engine::world.FindAll<Kelto::QuestSystem::MapQuestEntryPoint>(true))
       for (const engine::recipes::Place& place : Land.Places("spawn"))
@@ -123,7 +123,7 @@ struct Survey : Drav::Town {
     for (const engine::recipes::Street& street : plan.Streets)
       for (size_t i = 0; i + 1 < street.Line.size(); ++i)
         for (float side : {-0.5f, 0.5f}) {
-          auto at = [&](size_t k) {  // as the wheels find it, in the middle of each half
+          auto at = [&](size_t k) {  // the road's surface in the middle of each half
             Vec2 p = street.Line[k] + Vec2{street.Along(k).y, -street.Along(k).x} * (street.Halves[k] * side);
             engine::RayHit ground{{p.x, -100, p.y}};
             engine::physics.Raycast({p.x, street.Elevations[k] + 0.5f, p.y}, -Vec3::Up, 2, ground);
@@ -176,7 +176,7 @@ struct Survey : Drav::Town {
           lines.SetDestination("station", end);
           lines.UpdateNavigation();
           const auto line = lines.RemainingPath("station");
-          Vec3 before = end;  // from where a driver sees it
+          Vec3 before = end;  // will be the place on the line 15 m before its end
           for (size_t i = line.size(); i-- > 1 && Distance(before, end) < 15;)
             for (float share = 0; share <= 1 && Distance(before, end) < 15; share += 0.05f)
               before = Lerp(line[i], line[i - 1], share);
@@ -195,7 +195,7 @@ struct Survey : Drav::Town {
     for (auto* job : engine::world.FindAll<Kelto::QuestSystem::QuestWorldActionResponseSet>(true))
       for (DynamicProp* prop : job->Object().GetAllInChildren<DynamicProp>()) {
         const Vec3 at = prop->Object().Position();
-        const float reach = 1 + prop->Get<engine::BoxCollider>()->Size.x / 2;  // of a car's flank, and its own
+        const float reach = 1 + prop->Get<engine::BoxCollider>()->Size.x / 2;  // half a car's width and half the prop's
         for (const auto& lane : Drav::Gameplay::Navigation::TownStreets::Find().Roads().Lanes()) {
           const Vec3 passing = lane.At(lane.Closest(at));
           if (std::hypot(passing.x - at.x, passing.z - at.z) >= reach) continue;
@@ -224,7 +224,7 @@ struct Survey : Drav::Town {
 
 }  // namespace
 
-TEST_CASE("all that a player is sent to stands on open ground, and streets and ramps are free") {
+TEST_CASE("every place that a player is sent to lies on open ground, and streets and ramps are free") {
   for (std::string scene : {"scenes/town", "scenes/test ground"}) {
     Survey survey(scene.c_str());
     survey.CheckPlaces();

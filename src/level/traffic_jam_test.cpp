@@ -31,7 +31,7 @@ struct Street {
     Player.ResetVehicleTo(nearest->At(way) + Vec3{0, 0.3f, 0},
                           Quat::Look(nearest->Direction(way)) * Quat::Euler(0, yaw, 0));
   }
-  // Into one that drives close by, from so many degrees to the right of where it is heading.
+  // The player runs into a car that drives close by: from its front with 0 degrees, from its right with 90.
   void RunInto(float from) {
     constexpr float away = 8, speed = 13;
     const Vec3 here = Player.Object().Position();
