@@ -306,6 +306,8 @@ TEST_CASE("every fault in content is named with its place") {
       {R"({ "x": { "thing": null, "Box": { "form": "Bal" } } })", "more.json:1: form: 'Bal' is none of Box Ball"},
       {R"({ "x": { "thing": null, "Kiosk": { "lamp": null, "each": null }, "children": [ { "truck": null, "onArrive": "Gret" } ] } })",
        "more.json:1: onArrive: nothing above has a method 'Gret'; did you mean 'Greet'?"},
+      {R"({ "x": { "lamp": null, "Box": { "onEnter": "light.Swich" } } })",
+       "more.json:1: onEnter: nothing in this part has a method 'Swich'; did you mean 'Switch'?"},
       {R"({ "x": { "lamp": null, "Box": { "onEnter": ["Switch", 3] } } })",
        "more.json:1: wanted true or false, found 3"},
       {R"({ "x": { "corner": null, "weather": { "Dri": {} } } })",

@@ -48,7 +48,8 @@ Callee FindCallee(TemplateBuilder& builder, const TemplateNode& from, const Json
     for (const SceneObject* object = from.Object; object && !callee.Target; object = object->Parent())
       callee = FindMethod(*object, name, nearest);
   }
-  if (!callee.Target) builder.Report(at, "nothing above has a method '{}'{}", name, nearest.Hint());
+  const char* searched = name == path ? "above" : "in this part";
+  if (!callee.Target) builder.Report(at, "nothing {} has a method '{}'{}", searched, name, nearest.Hint());
   return callee;
 }
 
