@@ -15,19 +15,19 @@ struct Ray {
 class Camera : public Component {
   CLASS(Camera, Component)
  public:
-  static Camera* Main();  // the enabled one whose object is tagged "MainCamera"; without a tag, the first
+  static Camera* Main();  // the enabled one tagged "MainCamera"; without a tag, the first that draws to the screen
 
   float FieldOfView = 60;  // vertical, degrees
   float Near = 0.15f, Far = 1500;
   bool Orthographic = false;
   float OrthographicSize = 5;  // half of the height
-  float Depth = 0;             // later ones draw over earlier ones
+  float Depth = 0;             // cameras with a higher one draw later, over the others
   ClearMode Clear = ClearMode::Sky;
   Color Background{0, 0, 0, 0};
   int CullingMask = -1;  // a bit for each layer
   bool Shadows = true;
   Shared<RenderTarget> Target;  // none: the screen
-  Vec3 FreeWay;                 // from here, in the world: other cars in it aren't shown (LevelsOfDetail::MakesWay)
+  Vec3 FreeWay;                 // from here toward what it follows: it hides cars in between (LevelsOfDetail::MakesWay)
 
   float Aspect() const;
   Mat4 Projection() const;
@@ -61,7 +61,7 @@ class Light : public Component {
 class Environment : public Component {
   CLASS(Environment, Component)
  public:
-  float SunYaw = 230, SunHeight = 42;  // degrees; yaw as the object's that looks at the sun
+  float SunYaw = 230, SunHeight = 42;  // degrees; the yaw of an object that looks at the sun
   Color SunColor{1, 0.88f, 0.70f, 1};
   float SunStrength = 4.3f;
   Color Zenith{0.33f, 0.52f, 0.81f, 1}, Horizon{0.80f, 0.87f, 0.95f, 1}, Ground{0.64f, 0.58f, 0.51f, 1};
@@ -71,7 +71,7 @@ class Environment : public Component {
   float Exposure = 0.8f;
   float ShadowDistance = 110;  // metres
   float NightLights = 0;       // lit windows and lamps, 0 to 1
-  float Studio = 0;            // lamps that paint mirrors in a garage, 0 to 1
+  float Studio = 0;            // a garage's lamps, as cars mirror them, 0 to 1
 
   Vec3 SunDirection() const;                          // toward the sun
   bool IsDark() const { return NightLights > 0.3f; }  // cars drive with their lights on

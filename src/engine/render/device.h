@@ -18,7 +18,7 @@
 namespace engine {
 
 struct TextureOptions {
-  bool Srgb = false;  // colours of surfaces that light falls on
+  bool Srgb = false;  // for colours of surfaces that light falls on
   bool Mipmaps = false;
   bool Repeat = false;
   bool Smooth = true;
@@ -31,8 +31,8 @@ class Texture : public Counted {
   static Shared<Texture> Create(const Image& image, TextureOptions options = {});
   // A square that takes neither time nor memory until it is first drawn or prepared.
   static Shared<Texture> CreateLater(int size, TextureOptions options, ImagePainter paint);
-  // Such squares as the layers of one texture, so that surfaces with different ones share a draw. Only the materials of
-  // meshes can show a layer, and not as paint or leaves.
+  // Makes such squares as layers of one texture, so that surfaces with different pictures share a draw. Only materials
+  // of meshes can show a layer, but not those of car paint or leaves.
   static std::vector<Shared<Texture>> CreateLayers(int size, TextureOptions options,
                                                    std::vector<ImagePainter> painters);
   static const Shared<Texture>& White();
@@ -46,7 +46,7 @@ class Texture : public Counted {
 
   void Prepare();
   bool PrepareSome();                                       // call it over several frames; true when all is done
-  const Shared<Texture>& Stack() const { return m_Stack; }  // that it is a layer of
+  const Shared<Texture>& Stack() const { return m_Stack; }  // the texture that this is a layer of
   int Layer() const { return m_Layer; }
 
  private:
@@ -90,7 +90,7 @@ class RenderTarget : public Counted {
   void Bind();  // following draws go here
   void Clear(const Color& color);
   void ClearDepth();
-  // After the last draw: smooths edges into the texture, shrinks its small copies, and forgets the depth.
+  // After the last draw: smooths edges into the texture, renews its mipmaps, and forgets the depth.
   void Resolve();
 
   Image Read() const;  // waits for the card: for tests and tools, not for frames of the game
@@ -194,8 +194,8 @@ class Device {
   bool Ready() const { return m_Ready; }
   bool IsSoftware() const { return m_Software; }  // no graphics card: the processor draws
 
-  // The screen is a target that follows the size of the display; Present shows it. It is the window itself, which
-  // saves a copy of each picture, unless there is none or the picture is kept to be read afterwards.
+  // The screen is a target that follows the size of the display; Present shows it. Mostly it is the window itself,
+  // which saves copying each picture. Without a window, or when the picture is to be read afterwards, it is a texture.
   RenderTarget& Screen();
   void KeepPicture(bool keep) { m_KeepsPicture = keep; }
   void Present();
@@ -211,7 +211,7 @@ class Device {
 
   // Graphics cards differ in these. Tests draw with the values of the weakest card.
   int MostSize = 1 << 14;      // pixels on a texture's side
-  bool HasFloatDepth = false;  // Apple's: a shadow map's depth isn't cut off at 1
+  bool HasFloatDepth = false;  // for tests: a shadow map's depth isn't cut off at 1, as on Apple's cards
 
  private:
   RenderTarget& Window();

@@ -32,7 +32,7 @@ struct DrawRun {  // items that are drawn with one call
 class DrawTable {
  public:
   void Clear() { m_Rows.clear(); }
-  // Enters the item, as a further one of the last run if it fits there; true: it did. Shadows need no looks.
+  // Adds the item to the last run and returns true if they can share a draw; or else begins one. Shadows need no looks.
   bool Add(const DrawItem& item, bool withLooks, std::vector<DrawRun>& runs, bool mayJoin = true);
   void Upload();  // after the last Add, before the first Draw
   void Draw(const DrawRun& run, Shader& shader, const DrawState& state);

@@ -123,7 +123,7 @@ void ParticleSystem::OnUpdate() {
   if (m_Playing) {
     m_Time += step;
     m_Owed += Rate * step;
-    while (m_Owed >= 1) {  // a long frame owes a row of them, not a heap
+    while (m_Owed >= 1) {  // after a long frame they fly in a row, not in a heap
       m_Owed -= 1;
       EmitOne();
       if (m_Particles.empty()) continue;

@@ -90,7 +90,7 @@ class TrailRenderer : public QuadSource {
   float Width = 0.2f, WidthAtEnd = 0.2f;
   engine::Color Color{1, 1, 1, 1}, ColorAtEnd{1, 1, 1, 0};
   float PointDistance = 0.15f;
-  bool Flat = false;  // across the object's up axis instead of to the camera
+  bool Flat = false;  // lies across the object's up axis instead of turning to the camera
   ParticleBlend Blend = ParticleBlend::Soft;
   std::string Texture;
   bool Emitting = true;

@@ -22,7 +22,7 @@ struct GlState {
 
   unsigned Program = 0, Array = 0, Vertices = 0, Textures[UploadUnit + 1] = {};
   int Unit = 0;
-  DrawState State;       // as a new context has it, once the device has started
+  DrawState State;       // Device::Start makes a new context match it
   int WindowHeight = 0;  // while the window is the target
   size_t Memory = 0;
 };

@@ -23,7 +23,7 @@ enum class ShaderKind : uint8_t {
   Water,    // mirrors, with small waves
   Count
 };
-// Also the names that code and content use: "Lit", "Glass", ..., "Mobile/Dither". Lit for others, with a warning.
+// By the name that code and content use: "Lit", "Glass", ..., "Mobile/Dither". Any other gives Lit and a warning.
 ShaderKind FindShader(std::string_view name);
 
 // The properties that shaders know:

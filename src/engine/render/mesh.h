@@ -36,7 +36,7 @@ struct MeshData {  // what recipes make, on any thread
   std::vector<Slot> Slots;  // in order, covering all indices; none means one unnamed slot
 
   void Append(const MeshData& other, const Vec3& offset = {});  // into slots of the same names
-  void Weld();  // equal vertices become one: recipes make loose triangles, which have each several times
+  void Weld();  // merges equal vertices: recipes make loose triangles, which repeat them
   engine::Bounds Bounds() const;
 };
 
@@ -56,7 +56,7 @@ class Mesh : public Counted {
 
   std::vector<Vec3> Positions() const;
   void SetPositions(const std::vector<Vec3>& positions);  // as many as there are vertices
-  std::vector<Vertex>& Edit();  // any change of vertices, with normals to match; their number stays
+  std::vector<Vertex>& Edit();  // to change vertices freely, but not their number; the caller sets the normals, too
   // After a change of positions. Turns each normal as its surroundings turned since the mesh was made, so crisp edges
   // stay crisp and seams between neighbouring meshes stay invisible.
   void RecalculateNormals();
@@ -91,7 +91,7 @@ class Mesh : public Counted {
 // somebody added. Nothing, with a line in the log, when there is none.
 Shared<Mesh> FindMesh(const std::string& address);
 void AddMesh(const std::string& address, Shared<Mesh> mesh);
-// Asked for addresses that are not there yet; returns nothing for those that it doesn't know.
+// The maker is asked for addresses that aren't in the library yet, and returns nothing for those it doesn't know.
 void AddMeshMaker(std::function<Shared<Mesh>(const std::string& address)> maker);
 
 // Building blocks for recipes. Corners run clockwise as seen from outside.
@@ -103,7 +103,7 @@ void Box(MeshData& mesh, const Vec3& low, const Vec3& high, uint32_t color = ~0u
 void Ball(MeshData& mesh, const Vec3& center, const Vec3& radius, int rings, uint32_t color = ~0u);
 void Tube(MeshData& mesh, const Vec3& from, const Vec3& to, float fromRadius, float toRadius, int sides,
           uint32_t color = ~0u, bool caps = true);
-void Smooth(MeshData& mesh, float creaseDegrees);           // normals from faces that meet flatter than this
+void Smooth(MeshData& mesh, float creaseDegrees);           // edges look round where faces turn by less than this
 void EndSlot(MeshData& mesh, const std::string& material);  // everything since the last slot gets this material
 }  // namespace shapes
 

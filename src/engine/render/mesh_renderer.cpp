@@ -134,7 +134,7 @@ void LevelsOfDetail::Claim(bool claim) {
 }
 
 bool LevelsOfDetail::IsInTheWay(const Vec3& eye, const Vec3& way) const {
-  constexpr float Longest = 15, AtEye = 1.6f, AtEnd = 0.4f;  // metres; room is kept free beside the way
+  constexpr float Longest = 15, AtEye = 1.6f, AtEnd = 0.4f;  // metres; the last two are kept free beside the way
   constexpr int Steps = 4;
   if (!MakesWay || m_Levels.empty() || Distance(Object().Position(), eye) > Longest) return false;
   for (const Ref<MeshRenderer>& part : m_Levels.front().Renderers)

@@ -21,7 +21,7 @@ class MeshRenderer : public Component {
   CLASS(MeshRenderer, Component)
  public:
   const Shared<engine::Mesh>& Mesh() const { return m_Mesh; }
-  void SetMesh(Shared<engine::Mesh> mesh);  // materials of its slots come from the library, unless they were set
+  void SetMesh(Shared<engine::Mesh> mesh);  // slots that it had keep their materials; others get them from the library
   engine::Mesh& OwnMesh();  // a copy for this renderer alone, made on the first call; has to have a mesh
 
   int SlotCount() const { return int(m_Surfaces.Slots.size()); }
@@ -75,7 +75,7 @@ class LevelsOfDetail : public Component {
   void SetLevels(std::vector<Level> levels);
   void SetDistance(int level, float distance) { m_Levels[size_t(level)].Distance = distance; }
   static float Bias;  // multiplies all distances
-  // Not shown, with all that is below this object, right beside the camera and between it and what it follows.
+  // Hides this object and all below it while they are right beside the camera, or between it and what it follows.
   bool MakesWay = false;
 
  private:

@@ -38,7 +38,7 @@ Shader& Programs::Of(ShaderKind kind, bool stacked, const RenderQuality& quality
 }
 
 void Programs::PrepareNext(const RenderQuality& quality) {
-  // Other shadows want other programs, and all in this frame: so the driver has them all before one is waited for.
+  // New shadows need new programs, and all in this frame: the driver gets them all before the game waits for one.
   const int shadows = ShadowsOf(quality);
   const bool all = std::exchange(m_Shadows, shadows) != shadows && m_Made > 0;
   int before;

@@ -15,7 +15,7 @@ class Programs {
   static constexpr size_t Kinds = size_t(ShaderKind::Count);
   Shared<Shader> m_Surfaces[3][Kinds][2];  // without shadows, with hard ones, with soft ones
   Shared<Shader> m_Others[OtherCount];
-  int m_Made = 0, m_Shadows = -1;  // those that were prepared last
+  int m_Made = 0, m_Shadows = -1;  // how many there are; the kind of shadows that PrepareNext saw last
 };
 
 }  // namespace engine

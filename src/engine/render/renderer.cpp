@@ -39,7 +39,7 @@ void Thrift::Rest() {
 }
 
 void Thrift::Count(double seconds) {
-  constexpr double stall = 0.25, watched = 2, slow = 0.026;  // a display of 90 Hz shows one in 0.022 at best
+  constexpr double stall = 0.25, watched = 2, slow = 0.026;  // seconds; at 90 Hz the cap leaves 0.022 between pictures
   if (m_Quality != display.QualityLevel) {
     *this = {};
     m_Quality = display.QualityLevel;
@@ -50,7 +50,7 @@ void Thrift::Count(double seconds) {
   const double gap = std::exchange(m_Time, 0) / std::exchange(m_Pictures, 0);
   if (gap < slow) {
     if (++m_Quick < m_Patience) return;
-    // It may only have been busy for a moment. Where it wasn't, the next try comes later.
+    // The device may only have been busy for a moment. If it turns out too slow again, the next try comes later.
     m_Patience = m_Step > 0 || m_IsDecided ? m_Patience * 2 : Thrift().m_Patience;
     m_Quick = m_Step = 0;
     m_IsDecided = false;
@@ -111,10 +111,10 @@ ViewPainter& Renderer::Painter() {
 
 void Renderer::DrawFrame() {
   ViewPainter& painter = Painter();
-  // One program in each frame behind the first screens, so that none is made when it is first seen.
+  // Makes one program in each frame while the first screens are shown, so that none is made when it is first needed.
   if (++m_Frame > 2 && FollowDisplay) painter.Programs.PrepareNext(Quality);
   ForgetUnusedDrawGroups();
-  // Once for each quality: a camera may change it meanwhile.
+  // Only when the quality changes: the game may set a bias of its own meanwhile.
   if (std::exchange(m_DetailBias, Quality.DetailBias) != Quality.DetailBias) LevelsOfDetail::Bias = Quality.DetailBias;
   std::vector<Camera*> cameras = world.FindAll<Camera>();
   std::erase_if(cameras, [](Camera* camera) { return !camera->Enabled(); });

@@ -18,7 +18,7 @@ struct RenderQuality {
   bool SoftShadows = true;
   float DetailBias = 1;  // multiplies the distances of levels of detail
   float Scale = 1;       // of the picture before it is stretched to the screen
-  int MostPixels = 0;    // of a screen that count before that scale; 0: all. The interface always has all.
+  int MostPixels = 0;    // the scene has at most so many before that scale; 0: no limit. The interface has all.
   // 0 to display.QualityLevels - 1. Without a graphics card the same levels have to make do with less.
   static RenderQuality Level(int level, bool software = false);
   float ScaleFor(int width, int height) const;
@@ -33,8 +33,8 @@ class Thrift {
 
  private:
   int m_Step = 0, m_Pictures = 0, m_Quality = 0;
-  int m_Quick = 0, m_Patience = 5;  // times that were quick, and how many bring all pixels back
-  int m_Slow = 0, m_Trust = 30;     // times that were slow with all pixels, and how many it takes to try fewer again
+  int m_Quick = 0, m_Patience = 5;  // quick spells in a row, and how many bring all pixels back
+  int m_Slow = 0, m_Trust = 30;     // slow spells with all pixels, and how many make it try fewer again
   double m_Time = -3, m_First = 0;
   bool m_IsDecided = false;
 };
@@ -82,7 +82,7 @@ class Renderer {
 
   RenderQuality Quality = RenderQuality::Level(2);
   // Takes the quality from display.QualityLevel, and lets details come a few frames late. False is for pictures that
-  // are looked at: they are whole at once, and the screen can be read afterwards.
+  // tests and tools take: they are whole at once, and the screen can be read afterwards.
   bool FollowDisplay = true;
   Ref<SceneObject> Unseen;  // is there, but not shown, with all that is below it
   bool Hides(const Component& component) const;
@@ -93,13 +93,13 @@ class Renderer {
   engine::Thrift Thrift;
   Event<const Camera&> OnView;               // before it is drawn: listeners build the things that come near
   Event<const Camera&, QuadBatch&> OnQuads;  // listeners add flat things in the world
-  Event<const Mat4&> OnWorldCanvases;  // panels in the world, with the scene's depth; the matrix leads to the target
+  Event<const Mat4&> OnWorldCanvases;  // panels in the world, which things may hide; the matrix maps it to the target
   Event<RenderTarget&> OnOverlay;      // the interface, over the finished picture
   struct Counts {
     int Considered = 0, Drawn = 0, Groups = 0, ShadowCasters = 0;
   } Last;  // of the last camera
   uint64_t Frame() const { return m_Frame; }
-  void Reset();  // forgets all that lies on the graphics card
+  void Reset();  // drops what it keeps on the graphics card
 
  private:
   friend class MeshRenderer;
@@ -114,7 +114,7 @@ class Renderer {
   std::unique_ptr<ViewPainter> m_Painter;
   Shared<RenderTarget> m_Scene;
   uint64_t m_Frame = 1;
-  float m_DetailBias = 1;  // of the quality that LevelsOfDetail::Bias was last taken from
+  float m_DetailBias = 1;  // what DrawFrame last set LevelsOfDetail::Bias to
 };
 extern Renderer renderer;
 

@@ -235,7 +235,7 @@ TEST_CASE("slots and copies of a mesh are one draw, and each keeps its colour an
                              {125, 75, blue}})
     CHECK(image.Pixel(x, y) == color);
 
-  // A texture of its own parts a slot from the others, and leaves the card with the last one who shows it.
+  // A slot with a texture of its own is a draw of its own. The texture leaves the card with its last mesh.
   const size_t before = device.Memory();
   PropertyBlock own;
   own.Set("_MainTex", Texture::Create(Painted(plain(255, 0, 255))));
@@ -253,7 +253,7 @@ TEST_CASE("slots and copies of a mesh are one draw, and each keeps its colour an
   world.Quit();
 }
 
-TEST_CASE("levels of detail show one of their renderers, unless that or they are switched off") {
+TEST_CASE("levels of detail show one of their renderers at a time, and none that is hidden or switched off") {
   REQUIRE(StartOffscreen(200, 100));
   SceneObject& eye = AddFlatCamera();
   MeshRenderer &near = AddShape("box", {}, {}), &far = AddShape("ball", {}, {});
@@ -309,12 +309,12 @@ TEST_CASE("a phone's scene has at most a million pixels, a large monitor's some 
   }
 }
 
-TEST_CASE("a card that is too slow gets fewer pixels, and has them back where they weren't the reason") {
+TEST_CASE("a card that is too slow gets fewer pixels, and all of them again where that doesn't help") {
   const struct {
     const char* Of;
     double Logic, Pixels;  // milliseconds that they take
     double Busy;           // seconds, from the 30th on, during which the processor has other work
-    int Full, Slow;        // seconds of ten minutes: with all pixels at least, and with few pictures at most
+    int Full, Slow;        // of ten minutes: seconds with all pixels, at least; seconds with slow pictures, at most
   } phones[] = {
       {"quick", 5, 10, 0, 600, 4},     {"busy for a moment", 5, 10, 4, 585, 8}, {"busy for longer", 5, 10, 9, 590, 13},
       {"a bit slow", 5, 25, 0, 0, 16}, {"very slow", 5, 40, 0, 0, 30},          {"slow to think", 40, 5, 0, 575, 601}};

@@ -63,7 +63,7 @@ uniform highp sampler2D uTable;  // for each copy: three rows of its matrix, the
 uniform vec4 uRun;               // where the first copy begins, how long each one is, the first slot that is drawn
 vec4 iRow0, iRow1, iRow2;
 vec4 Row(int i) { return texelFetch(uTable, ivec2(i & 1023, i >> 10), 0); }
-int ReadPlace() {  // and where the looks begin
+int ReadPlace() {  // returns where the copy's looks begin
   int at = int(uRun.x) + gl_InstanceID * int(uRun.y);
   iRow0 = Row(at);
   iRow1 = Row(at + 1);
@@ -152,7 +152,7 @@ in vec4 vColor;
 in vec3 vShadowNear;
 in vec3 vShadowFar;
 flat in vec4 vParams;  // glow, gloss, metal, blur
-flat in vec4 vExtra;   // colour of the glow, and the layer from 1 on with a half for panes; paint: how much the overlay covers
+flat in vec4 vExtra;   // colour of the glow; w: the texture's layer, from 1 on, and a half more on facades; paint: how much the overlay covers
 flat in float vAlpha;
 in vec4 vAir;
 #ifdef PAINT
@@ -225,7 +225,7 @@ void main() {
   vec2 ripple = vec2(Noise(wave) + Noise(wave * 2.7 - uEye.w * 0.3), Noise(wave + 31.0) + Noise(wave * 2.7 + 17.0 + uEye.w * 0.3)) - 1.0;
   n = normalize(n + vec3(ripple.x, 0.0, ripple.y) * (0.16 / (1.0 + distance * 0.012)));
 #endif
-#ifdef PAINT  // an edge narrower than a pixel mirrors all around it at once, or would glitter in dashes
+#ifdef PAINT  // an edge narrower than a pixel mirrors a blur: a sharp picture would glitter in dashes
   float bent = log2(1.0 + length(fwidth(n)) * 40.0) / 6.0;
 #else
   const float bent = 0.0;
@@ -268,7 +268,7 @@ void main() {
   if (!front) {  // the inside of each panel is lined with grey cloth, so it needs no second skin
     vec3 lining = vec3(0.2, 0.195, 0.19);
 #ifdef PAINT
-    float high = vOverlayUv.y < 0.5 ? 1.0 - fract(vOverlayUv.y * 4.0) : 1.0;  // on a flank, up to the roof
+    float high = vOverlayUv.y < 0.5 ? 1.0 - fract(vOverlayUv.y * 4.0) : 1.0;  // on a car's side; 1 is the roof
     if (high < 0.53) {  // what doors show: cloth with an arm rest, above a dark foot with a pocket
       lining = mix(vec3(0.03), vec3(0.13, 0.12, 0.11), step(0.36, high));
       lining *= 1.0 - 0.75 * (step(0.385, high) * step(high, 0.41) + step(0.24, high) * step(high, 0.25));
@@ -287,7 +287,7 @@ void main() {
     float metal = vParams.z;
     c *= mix(1.0, 0.55 + 0.6 * facing, metal);  // flakes: brighter where they face the eye
     vec3 seen = reflect(-eye, n);
-#ifdef WATER  // the houses that paint mirrors all around don't stand on the sea
+#ifdef WATER  // cars mirror houses all around, but none stand on the sea
     vec3 mirror = SkyColor(normalize(vec3(seen.x, abs(seen.y) * 1.6 + 0.08, seen.z)));
 #else
     vec3 mirror = textureLod(uMirror, ToSquare(seen), max(blur, bent) * 6.0).rgb;

@@ -63,7 +63,7 @@ void ViewPainter::Draw(Camera& camera, RenderTarget& target) {
   frame.Horizon = ToLinear(WithAlpha(environment.Horizon, environment.Studio), environment.SkyStrength);
   frame.Ground = ToLinear(WithAlpha(environment.Ground, environment.NightLights), environment.SkyStrength);
   frame.Air = {environment.Fog, environment.Exposure, 1 / float(std::max(1, quality.ShadowSize)), 0};
-  // Only the player's view may be short enough for its end to be seen; other cameras cut on purpose.
+  // Things fade into the sky at the end of the player's view. Other cameras end sharply, on purpose.
   frame.Right = WithW(eye.Right(), &camera == Camera::Main() ? 1 / camera.Far : 0);
   frame.Up = WithW(eye.Up(), 0);
 

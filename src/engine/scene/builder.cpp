@@ -118,7 +118,7 @@ void TemplateBuilder::Name(const TemplateNode& node, std::string_view name, cons
     Fault(at.Line, fmt::format("two parts are called '{}'", name));
 }
 
-// Brackets that close too early or too late: the eye sees another tree than the reader.
+// Reports brackets that close too early or too late: the indent then shows another tree than they do.
 void TemplateBuilder::CheckIndent(const JsonValue& record, const JsonValue& children) {
   const JsonValue* before = nullptr;
   for (const JsonValue& child : children.Items()) {
@@ -256,7 +256,7 @@ const TemplateNode* TemplateBuilder::FindPart(std::string_view path, const Templ
   return &m_Found;
 }
 
-// `without`: a short name may lead to one of the words below, never back to its own template.
+// A short name may stand for one of a template further down, but not for one of its own template, which is `without`.
 bool TemplateBuilder::Resolve(const TemplateNode& node, std::string_view key, const JsonValue& at, Target& target,
                               bool wholeScope, const Template* without) {
   if (node.Kind) {

@@ -26,7 +26,7 @@ struct TemplatePart {
   const Template* Kind;
   int Line;
   std::shared_ptr<bool> Used;  // shared with the templates that are made from this one
-  std::string Misspelled;      // nearly the name of a part that a component looks for in vain
+  std::string Misspelled;      // a hint, if it is nearly the name of a part that a component looks for in vain
 };
 
 struct Template {
@@ -36,7 +36,7 @@ struct Template {
   Asset* Configuration = nullptr;    // of an address that names an asset
   SceneObject* Root = nullptr;       // of a template, once it was built
   std::vector<SceneObject*> Inside;  // objects written in place as values
-  std::vector<TemplateTake> Takes;   // those of the words below it come last
+  std::vector<TemplateTake> Takes;   // those of the template that it is made from come last
   std::vector<std::string> Needs;    // those short names that each user has to give a value
   std::vector<TemplatePart> Parts;
   bool Building = false;

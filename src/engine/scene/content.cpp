@@ -324,8 +324,8 @@ void Content::ReadAssets() {
   for (Unread& asset : assets) asset.Entry->Configuration->OnLoaded();
 }
 
-// The main value of an asset may be another one, whose values it starts with; or a list, of which each further one lays
-// its own values over the first. The lowest one comes first.
+// An asset starts with the values of the one that its main value names. Where that is a list, each further one lays
+// only its own values over the first. The result begins with the lowest, and ends with the asset itself.
 std::vector<const Template*> Content::LayersOf(const Template& asset) {
   std::vector<const Template*> layers{&asset};
   for (;;) {

@@ -140,7 +140,7 @@ class Content {
     if (handle && untilSceneChange) m_SceneHandles.emplace_back(handle.get());
     return handle;
   }
-  // For content that is no asset, such as a mesh made from a recipe: what a Ref<T> field with this text means.
+  // For content that is no asset, such as a mesh made from a recipe: `find` gives what a Ref<T> field names.
   template <class T> void Provide(std::function<T*(std::string_view name)> find) {
     m_Providers.emplace_back(&typeid(T), [find](std::string_view name) -> Tracked* { return find(name); });
   }

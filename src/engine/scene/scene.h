@@ -88,7 +88,7 @@ class SceneObject final : public Living {
   void SetActive(bool active);              // create, enable and disable hooks of the whole tree run inside
 
   SceneObject* Parent() const { return m_Parent; }
-  void SetParent(SceneObject* parent, bool keepWorldPose = true);  // nullptr: root; also the way out of a dying tree
+  void SetParent(SceneObject* parent, bool keepWorldPose = true);  // nullptr: root; also saves it from a dying tree
   SceneObject& Root();
   std::vector<SceneObject*> Children() const;  // a copy, safe while children come and go
   int ChildCount() const { return m_ChildCount; }
@@ -225,7 +225,7 @@ class World {
   void Destroy(SceneObject* object);
   void Destroy(Component* component);
 
-  // The first living component of a class or interface, by the class's order and then age. Takes constant time.
+  // The first living component of a class or interface: by its class's first use, then by age. Takes constant time.
   template <class T> T* FindFirst(bool inactive = true) {
     for (const TypeInfo* type : TypesOf<T>())
       for (Component* component : type->Living.Items)

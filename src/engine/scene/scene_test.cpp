@@ -182,7 +182,7 @@ TEST_CASE("the world survives hooks that change it") {
   CHECK(world.ObjectCount() == 0);
 }
 
-// Its task unwinds while another one's does, which destroys it: the memory has to last until then.
+// Another window's task destroys it while it unwinds. Then its own task unwinds, and needs its memory until the end.
 namespace {
 class Window : public Component {
   CLASS(Window, Component)
@@ -210,7 +210,7 @@ Task<void> CloseAfter(Task<void> other, Ref<SceneObject> window) {
 }
 }  // namespace
 
-TEST_CASE("an object that ends while another one's tasks unwind lasts until its own have, too") {
+TEST_CASE("an object that is destroyed while another one's tasks unwind keeps its memory until its own have") {
   SceneObject &first = world.Create("first"), &second = world.Create("second");
   second.Add<Window>().Wait().Detach();
   CloseAfter(first.Add<Window>().Wait(), second).Detach();

@@ -1,5 +1,5 @@
 // When an X server ends while a picture is on its way to it, the graphics driver may wait for it for ever, and no
-// signal gets through. So the program looks after its own end.
+// signal gets through. So a thread watches the connection, and ends the program.
 #include <poll.h>
 #include <unistd.h>
 

@@ -5,7 +5,7 @@
 
 namespace engine {
 
-// A bit in favour of fewer: 45 frames on a display of 90, as phones have that can't draw them all.
+// Prefers fewer pictures: 45 a second at 90 Hz, since phones with such displays can't draw them all.
 int FramePace::ShareOf(double displayRate, double cap) { return std::max(1, int(displayRate / cap + 0.55)); }
 
 bool FramePace::IsDue(double time, double cap) {

@@ -1,6 +1,6 @@
 #pragma once
-// Which of a display's frames the game draws. Always every first, every second and so on: where pictures last one frame
-// and two in turns, a driving car jerks.
+// Chooses which of a display's frames the game draws: all, every second, every third and so on. If pictures lasted one
+// frame and two in turns, a driving car would jerk.
 #include <array>
 
 namespace engine {
@@ -9,7 +9,7 @@ class FramePace {
  public:
   FramePace() { m_Gaps.fill(1. / 60); }
 
-  // Every how many-th frame comes nearest to the cap; both in frames a second.
+  // 1 to draw every frame, 2 for every second and so on: what comes nearest to the cap. Both are in frames a second.
   static int ShareOf(double displayRate, double cap);
 
   // Asked once in each frame of a display that doesn't tell its rate, with the time at which it began, in seconds.

@@ -32,7 +32,7 @@ class Window {
   void Present();
   void LimitFrameRate();  // after a frame: sleeps as the frame cap asks for, or until a hidden window hears something
 
-  int HiddenFrameRate = 12;  // a page sets its own
+  int HiddenFrameRate = 12;  // in a browser, the page decides
 
   void SetTitle(const std::string& title);
   void SetFullscreen(bool fullscreen);
