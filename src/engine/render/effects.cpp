@@ -85,8 +85,8 @@ void ParticleSystem::Emit(int count) {
 
 void ParticleSystem::EmitOne() {
   float lean = Cone * DegToRad * std::sqrt(m_Random.Value()), around = m_Random.Value() * Pi * 2;
-  Vec3 way{std::sin(lean) * std::cos(around), std::sin(lean) * std::sin(around), std::cos(lean)};
-  Vec3 place = Vec3{way.x, way.y, 0} * (Radius * 2 * m_Random.Value());
+  Vec3 out{std::cos(around), std::sin(around), 0}, way = out * std::sin(lean) + Vec3::Forward * std::cos(lean);
+  Vec3 place = out * (Radius * std::sqrt(m_Random.Value()));
   Particle particle{place, way * StartSpeed, StartSize * m_Random.Range(0.8f, 1.2f),
                     StartLifetime * m_Random.Range(0.8f, 1.2f), StartColor};
   if (!Local) {
@@ -158,7 +158,7 @@ void ParticleSystem::Draw(const Camera& camera, QuadBatch& batch) {
     uint32_t color = PackColor(WithAlpha(particle.Color, particle.Color.a * fade));
     Vec3 x, y;
     if (Stretch > 0) {
-      Vec3 way = particle.Velocity * (Stretch / 2);
+      Vec3 way = (Local ? Object().Rotation() * particle.Velocity : particle.Velocity) * (Stretch / 2);
       y = way + Normalized(way) * size;
       x = Normalized(Cross(way, place - eye)) * size;
     } else {

@@ -185,6 +185,42 @@ static Image DrawAndCount() {
   return image;
 }
 
+TEST_CASE("particles are born all over their radius, and streaks point where they fly, also when their object turns") {
+  REQUIRE(StartOffscreen(200, 100));
+  AddFlatCamera();
+  ParticleSystem& particles = world.Create("particles").Add<ParticleSystem>([](ParticleSystem& system) {
+    system.PlayOnStart = false;
+    system.Local = true;
+    system.StartSize = 0.1f;
+    system.StartSpeed = 15;
+    system.Cone = system.FadeIn = 0;
+    system.Blend = ParticleBlend::Glow;
+    system.Texture = "white";
+    system.Most = 300;
+  });
+  auto litMetres = [&](int count) {
+    particles.Clear();
+    particles.Emit(count);
+    const Image image = DrawAndCount();
+    Bounds lit;
+    for (int y = 0; y < 100; ++y)
+      for (int x = 0; x < 200; ++x)
+        if (image.Pixel(x, y).r > 0.5f) lit.Add(Vec3{float(x), float(y), 0} / 50);
+    return lit.Size();
+  };
+  particles.Radius = 0.8f;
+  const Vec3 disk = litMetres(300);
+  CHECK(disk.x == doctest::Approx(1.6).epsilon(0.1));
+  CHECK(disk.y == doctest::Approx(1.6).epsilon(0.1));
+  particles.Radius = 0;
+  particles.Stretch = 0.1f;
+  particles.Object().SetRotation(Quat::Euler(0, 90, 0));
+  const Vec3 streak = litMetres(1);
+  CHECK(streak.x == doctest::Approx(1.6).epsilon(0.1));
+  CHECK(streak.y < 0.2f);
+  world.Quit();
+}
+
 TEST_CASE("slots and copies of a mesh are one draw, and each keeps its colour and its layer") {
   REQUIRE(StartOffscreen(200, 100));
   AddFlatCamera();
