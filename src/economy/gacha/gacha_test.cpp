@@ -119,6 +119,20 @@ TEST_CASE("wheel") {
     }
     CHECK_FALSE(stage.Seen(opener, "alert"));
   }
+  SUBCASE("pays twice for an advert, also when a free spin comes back during it") {
+    stage.Wait(5.2f);
+    panel.Leave();
+    stage.TakeAll();
+    panel.Open();
+    stage.Push(panel, "buttonAdSpin");
+    stage.Now += 8 * 3600;
+    stage.Wait(1.1f);
+    stage.EndAdvert();
+    stage.Wait(5);
+    panel.Leave();
+    CHECK(stage.Save->GetString(UniversalReward::SAVE_KEY, "").find(R"("nM":2)") != std::string::npos);
+    CHECK(wheel().HasFreeSpin());
+  }
   SUBCASE("or is handed over at the next start, and spins come back in time") {
     stage.Return();
     CHECK(UniversalReward::IsActive());

@@ -236,6 +236,7 @@ void WheelOfFortuneControllerUI::SpinForAdvert() {
   ads->Rewarded.Show("wheel_of_fortune", {}, {}, [self = engine::Ref<WheelOfFortuneControllerUI>(this)] {
     if (!self || !self->CanSpin()) return;
     self->_controller->SpendAdSpin();
+    self->_isPremiumSpin = true;  // also if a free spin has come back during the advert
     self->Spin();
   });
 }
