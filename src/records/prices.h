@@ -7,7 +7,7 @@ inline constexpr int PLAYER_STARTING_MONEY = 500;
 inline constexpr int PLAYER_STARTING_CRYSTALS = 100;
 inline constexpr int PLAYER_STARTING_CARDS = 0;
 
-// These SAVE_KEY names are amounts.
+// These are amounts, although some names begin with SAVE_KEY.
 inline constexpr int SAVE_KEY_MONEY_AD = 10000;
 inline constexpr int SAVE_KEY_CRYSTALS_AD = 100;
 inline constexpr int SAVE_KEY_CRYSTALS_AD_FITTING = 15;

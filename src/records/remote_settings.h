@@ -1,6 +1,6 @@
 #pragma once
-// Settings that can be changed for all players: on a page in its remote_config.json, on the desktop in the "flags" of
-// the version that they get. Here are the keys, and the defaults that hold without them.
+// Settings that the operator can change for all players: for browsers in the page's remote_config.json, for the desktop
+// in "flags" of content/platform/services.json. Here are their keys, and the defaults that hold without them.
 
 namespace Drav::GameConstants {
 

@@ -81,7 +81,7 @@ inline constexpr const char* SAVE_KEY_DAILY_REWARDS_CURRENT_DAY = "daily_rewards
 inline constexpr const char* SAVE_KEY_DAILY_REWARDS_LAST_REWARD_CLAIMED_DAY = "daily_rewards_last_reward_claimed_day";
 inline constexpr const char* SAVE_KEY_DAILY_REWARDS_LAST_CLAIM_TIMESTAMP = "daily_rewards_last_claim_timestamp";
 
-// Each chat has its own (Data::ChatLogin::Filed): its id follows the key, except for the oldest chat.
+// These are saved for each chat. Data::ChatLogin::Filed adds the chat's id to the key, except for the oldest chat.
 inline constexpr const char* SAVE_KEY_TOURNAMENTS = "TOURNAMENTS_SAVES";
 inline constexpr const char* SAVE_KEY_CLAN_FOUNDING_PAID = "clan_founding_paid";
 inline constexpr const char* SAVE_KEY_CLAN_GIFTS = "clan_gifts";

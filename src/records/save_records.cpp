@@ -32,7 +32,7 @@ bool SaveRequest::IsValid() const {
   return PlatformId && !engine::IsBlank(*PlatformId) && IdentityPlatformHandler::IsValid(GetPlatform());
 }
 bool SetSaveRequest::IsValid() const {
-  constexpr int64_t most = int64_t(1) << 62;  // there is room to count on
+  constexpr int64_t most = int64_t(1) << 62;  // leaves room for the numbers of later saves
   return SaveRequest::IsValid() && SaveData && Number >= 0 && Number < most;
 }
 

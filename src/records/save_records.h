@@ -16,10 +16,10 @@ struct SaveRequest {
   std::optional<std::string> Token;
 
   IdentityPlatform GetPlatform() const;
-  bool IsValid() const;  // names somebody; says nothing of the token
+  bool IsValid() const;  // true if it names a player; doesn't check the token
 };
 
-// Before anybody says who he is, the server shows which database it has: it answers a question with its key.
+// Before a game sends its login, it asks the server a question. The answer proves which database the server has.
 struct StoreQuestion {
   CLASS(StoreQuestion, void)
   std::string Question;
@@ -38,10 +38,10 @@ struct SetSaveRequest : SaveRequest {
   CLASS(SetSaveRequest, SaveRequest)
   std::optional<std::string> InternalId;  // the chat's user, for the server's record only
   std::optional<std::map<std::string, std::string>> SaveData;
-  // The server counts a player's saves. It takes this one if no newer one than `Number` is there.
+  // The number of the newest save that the game knows. The server refuses this one if it has a newer one by now.
   int64_t Number = 0;
-  // An id that the game made up. When an answer was lost, the game sees by it that the save there is its own. A game of
-  // an earlier version sends none, and the server takes whatever it sends.
+  // An id that the game made up. If an answer gets lost, the game can still tell that the server's save is its own. A
+  // game of an earlier version sends none, and the server takes all its saves.
   std::string Writer;
 
   bool IsValid() const;
@@ -51,7 +51,7 @@ struct SetSaveRequest : SaveRequest {
 struct SetSaveAnswer {
   CLASS(SetSaveAnswer, void)
   bool IsStored = false;
-  int64_t Number = 0;  // that the save has now; a server of an earlier version names none
+  int64_t Number = 0;  // the new save's number; 0 from a server of an earlier version
 };
 
 }  // namespace Network::Common::Data

@@ -9,7 +9,7 @@ namespace {
 struct TuningRow {
   TuningType Type;
   const char *Term, *Icon;
-  int BasePrice;  // -1: it isn't bought in elements
+  int BasePrice;  // of one element; -1: this kind has none
 };
 constexpr TuningRow Rows[] = {
     {TuningType::None, nullptr, nullptr, 0},

@@ -32,8 +32,8 @@ struct VehicleTuningData {
   std::vector<Kelto::LiveryCreatorSystem::DecalData> Decals;
   friend bool operator==(const VehicleTuningData&, const VehicleTuningData&) = default;
 
-  // Brings everything that the car's configuration doesn't know back to what it does, with a line in the log for each.
-  // For values from saves and from other players.
+  // Replaces values that the car's configuration doesn't allow, and removes unknown decals. For data from saves and
+  // from other players.
   void TryFix(const Data::VehicleConfigurationBase* vehicleConfig);
   static void CheckAndFixIndex(int32_t& index, const Data::VehicleTuningConfiguration& config,
                                const Data::VehicleTiningDefaultConfig& defaultConfig, Tuning::TuningType type);
