@@ -218,12 +218,12 @@ TEST_CASE("what was won is taken on a screen") {
     CHECK_FALSE(stage.IsShown());
     CHECK(stage.Save->GetString(UniversalReward::SAVE_KEY, "") == "{}");
   }
-  SUBCASE("or after the next start, in whatever order the game was left") {
+  SUBCASE("or after the next start, even if a new reward comes before the old ones are read") {
     UniversalReward::ShowAddMoney(500);
     UniversalReward::ShowAddCrystals(20);
     stage.Wait(0.1f);
     UniversalReward::Forget();
-    UniversalReward::ShowAddCrystals(5);  // a new reward comes before the old ones were read
+    UniversalReward::ShowAddCrystals(5);
     stage.Wait(0.1f);
     UniversalReward::TryRestoredDatasFromSave();
     for (int i = 0; i < 3; ++i) stage.Take();
@@ -285,7 +285,7 @@ TEST_CASE("what was won is taken on a screen") {
     UniversalReward::ShowAddMoney(5);
     CHECK_FALSE(UniversalReward::Panel()->Object().FindChild("textWaiting")->Active());  // no other reward waits
     stage.Take();
-    for (bool staysThere : {false, true}) {  // shown again until he takes it
+    for (bool staysThere : {false, true}) {  // he can't take it without decals, so it is shown again
       auto& decals = world.Create("decals").Add<TestDecals>();
       UniversalReward::TryRestoredDatasFromSave();
       stage.Wait(0.1f);

@@ -11,7 +11,7 @@ class GiftPanel : public BasePanel, public IInitializable {
   CLASS(GiftPanel, BasePanel)
  public:
   engine::Event<bool> OnChangeState;  // true: the gift can be taken
-  void Initialize() override;         // called once; a copy that is made later initializes itself
+  void Initialize() override;         // only the first call counts
   bool IsInitialized() const override { return true; }
   void Claim();
   bool CanClaim() const { return m_NeedClaim; }

@@ -36,7 +36,7 @@ class NotEnoughCurrencyPanel : public BasePanel {
   void OpenWith(int currencyValue, const std::vector<ButtonData>& buttons);
   void Close() override;
   static void SwapGemsToMoney(int moneyToAdd, int crystalsToSpend);
-  void MoveToShop() { Close(); }  // it lies behind the dialog
+  void MoveToShop() { Close(); }  // the shop is open behind the dialog
 
  private:
   engine::Ref<engine::ui::Text> m_TextCurrencyValue;

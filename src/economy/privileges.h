@@ -86,7 +86,7 @@ class PrivilegeManager : public engine::Component, public Drav::IInitializable, 
   static inline bool IsEnterGame = true;  // the next load is the first since the program started
 
   engine::Event<> OnTimePassed;
-  static inline engine::Event<> OnPrivilegesChanged;  // sums that premium raises change, too
+  static inline engine::Event<> OnPrivilegesChanged;  // views then show payouts anew, since premium raises them
   engine::Event<PrivilegeType> OnActivatePrivilege, OnDeactivatePrivilege;
 
   void Initialize() override {}  // needs no preparation

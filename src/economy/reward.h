@@ -84,7 +84,7 @@ class RewardBase {
   virtual std::unique_ptr<RewardBase> Clone() const = 0;
   virtual UniversalRewardRarity GetRarity() const { return UniversalRewardRarity::Common; }
   virtual PriceContainer GetPriceReward() const { return {}; }
-  virtual void StoreIds() const {}  // called before saving: saves name configurations by their ids
+  virtual void StoreIds() const {}  // called before saving, since a save holds only ids of configurations
 };
 
 class Reward {

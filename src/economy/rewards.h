@@ -1,6 +1,6 @@
 #pragma once
-// The kinds of rewards. Saves name configurations by their ids, and the game looks these up only when it needs them. So
-// a prize stays complete when a scene reads it that can't give it.
+// The kinds of rewards. A save holds only the ids of configurations. The game looks them up when it needs them, so a
+// prize stays complete in a scene that can't give it.
 #include <functional>
 
 #include "economy/privileges.h"

@@ -15,7 +15,7 @@ inline int PickWeighted(const std::vector<float>& weights, engine::Random& rando
   float drawn = random.Range(0.f, sum), passed = 0;
   for (size_t i = 0; i < weights.size(); ++i)
     if (weights[i] > 0 && drawn <= (passed += weights[i])) return int(i);
-  return last;  // reached only through rounding
+  return last;  // -1 if nothing has any weight; otherwise only rounding leads here
 }
 
 }  // namespace Kelto

@@ -3,7 +3,7 @@
 // each of its containers. Preparing a pool decides the prize, and keeps all slots so that a wheel can show them.
 //
 //   "slots": [ { "chance": 20, "rarity": "Rare", "slotRewards": [{ "money": 1000 }] } ]       given together
-//   "slotRewards": { "oneOf": [ [{ "car": "models/goliath" }], [{ "crystals": 100 }] ] }     the first of any use
+//   "slotRewards": { "oneOf": [ [{ "car": "models/goliath" }], [{ "crystals": 100 }] ] }     the first with any effect
 #include <memory>
 
 #include "economy/reward.h"

@@ -99,7 +99,7 @@ class WheelOfFortuneController : public GachaControllerBase {
   // The pool of the next spin. It stays the same until its prize is won or the kind of spin changes. None if the wheel
   // has nothing to show.
   const PreparedGachaPool* GetPreparedGachaPool(bool isPremiumPool, bool force = false);
-  void AddToQueueRewards(const RewardsPack& rewardsPack, bool isPremium);  // the draw is used up
+  void AddToQueueRewards(const RewardsPack& rewardsPack, bool isPremium);  // the next spin draws a new prize
   void GiveOutRewardsFromQueue();
   void SaveData() const;
 

@@ -114,7 +114,7 @@ class ShopItemGroupRefreshing : public ShopItemGroup {
     CLASS(ShopItemChanceContainer, void)
    public:
     engine::Ref<ShopItem> shopItem;
-    float chance = 25;  // percent, when it is drawn
+    float chance = 25;  // percent: how often a draw that comes upon this item takes it
   };
   struct ShopItemChanceContainerBundle {
     CLASS(ShopItemChanceContainerBundle, void)

@@ -100,10 +100,10 @@ void ShopMainUIController::ScrollToIndex(int index, bool smooth, float duration)
     float beside = (view.Left + view.Right - window->OnCanvas().Left - window->OnCanvas().Right) / 2;
     return _scrollRect->ScrollTo({_scrollRect->Offset().x + beside, 0}, seconds);
   }
-  // Scrolls the section to the place where the first one stands at the top.
+  // Scrolls the section to the place that the first one has while the page is at its top.
   _scrollRect->ScrollTo({0, view.Top - _scrollRect->Content()->Flow().front()->OnCanvas().Top}, seconds);
 }
-// Selects the tab of the section that fills most of the window. If two are completely visible, the chosen one stays.
+// Selects the tab of the section that is least cut off. If two are completely visible, the chosen one stays.
 void ShopMainUIController::SelectByScroll() {
   if (engine::loop.Time.Unscaled < _followScrollFrom) return;
   auto* window = _scrollRect->Get<RectTransform>();

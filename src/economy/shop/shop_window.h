@@ -51,7 +51,7 @@ class ShopMainUIController : public BasePanel {  // one long page; the tabs besi
   float _scrollDuration = 0.25f, _minVisibleFractionToSelect = 0.01f;
   std::vector<ContainerGroup> _containers;
   engine::Ref<const ShopItemGroup> _firstGroup;  // the section to show first once the page is built
-  double _followScrollFrom = 0;                  // until then a tab scrolls the page, and scrolling selects no tab
+  double _followScrollFrom = 0;                  // until then the page is on its way to a chosen tab, and selects none
 };
 
 // Makes its button, or the first one inside, open a part of the shop.
