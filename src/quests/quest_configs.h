@@ -71,9 +71,9 @@ class QuestConfig : public engine::Asset {
   bool _autoClaimReward = false;
   QuestRewardType _rewardType = QuestRewardType::Soft;
   int _valueReward = 0;
-  engine::Ref<Kelto::DialogueSystem::DialoguePhraseConfig> _comment;  // called to the driver at the end
-  engine::Ref<Kelto::DialogueSystem::DialogueConfig> _briefing;       // of its job
-  engine::Ref<Kelto::DialogueSystem::DialogueConfig> _farewell;       // told then at rest
+  engine::Ref<Kelto::DialogueSystem::DialoguePhraseConfig> _comment;  // said to the player when he has finished this
+  engine::Ref<Kelto::DialogueSystem::DialogueConfig> _briefing;       // the talk in which he got the job for it
+  engine::Ref<Kelto::DialogueSystem::DialogueConfig> _farewell;       // a talk at his next stop after the pay
 };
 
 class SingleQuestConfig : public QuestConfig {

@@ -58,7 +58,7 @@ void QuestController::LoadData() {
   PayOnceShown().Detach();
   InitLoaded(_singleQuestsInstance);
   InitLoaded(_multiQuestsInstance);
-  SaveData();  // saves without quests that content no longer has
+  SaveData();  // drops quests from the save that content no longer has
 
   const QuestUpdateResult everything{.hasValueChange = true, .hasStatusChange = true};
   for (const auto& quest : std::vector(_singleQuestsInstance)) TrySendUpdateEvents(*quest, everything);
@@ -69,8 +69,8 @@ void QuestController::LoadData() {
   UpdateUsedMessageTypes();
 }
 
-// Saves the quests into memory; the store writes the file soon after. Writing at once could save a payment that is just
-// being made, without the note that it was paid.
+// Saves the quests into memory; the store writes the file soon after. It isn't written here, because a payment may be
+// under way. The file would then hold the money, but not yet that it was paid, and the player would get it twice.
 void QuestController::SaveData() {
   Data data;
   for (const auto& quest : _singleQuestsInstance)

@@ -103,7 +103,7 @@ QuestUpdateResult SingleQuestInstance::Count(int64_t value) {
 
 QuestUpdateResult SingleQuestInstance::PerformMessage(const QuestMessage& message) {
   if (_status != QuestStatus::Active || !_singleQuestConfig) return {};
-  if (TargetValue() > 0 && _currentValue >= TargetValue()) return Count(_currentValue);  // the target was higher then
+  if (TargetValue() > 0 && _currentValue >= TargetValue()) return Count(_currentValue);  // content lowered the target
   if (!_singleQuestConfig->IsMessageValid(message)) return {};
   const SingleQuestConfig& config = *_singleQuestConfig;
   bool reached = false;
@@ -139,8 +139,8 @@ SavedMultiQuest MultiQuestInstance::Save() const {
   return saved;
 }
 
-// Restores the steps of a quest. It keeps the steps that it began with, in the order of today's content. If one of them
-// no longer exists, the player keeps the others.
+// Makes the steps of a new quest, or restores those of a saved one. It keeps the steps that it began with, in the order
+// of today's content. If one of them no longer exists, the player keeps the others.
 bool MultiQuestInstance::Init(QuestController& controller) {
   const bool isLoaded = IsNull();
   if (!QuestInstance::Init(controller)) return false;
@@ -205,7 +205,7 @@ QuestUpdateResult MultiQuestInstance::PerformMessage(const QuestMessage& message
   QuestUpdateResult result;
   if (_status != QuestStatus::Active || !_multiQuestConfig) return result;
   for (const auto& quest : _singleQuests) {
-    // A step that becomes active through this message is still inactive here, so one message finishes at most one step.
+    // A step that this message opens is still inactive here, so the message doesn't count for it.
     if (_multiQuestConfig->IsSequential() && quest->Status() != QuestStatus::Active) continue;
     result.subResults.push_back({quest, quest->PerformMessage(message)});
   }

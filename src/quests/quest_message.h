@@ -9,7 +9,7 @@
 
 namespace Kelto::QuestSystem {
 
-// Stored in content and saves: numbers never change their meaning.
+// Stored in content and saves: numbers never change their meaning. Each comment names the value, then the parameters.
 enum class QuestMessageType : int32_t {
   None,
   ReachedPoint,
@@ -150,14 +150,14 @@ struct QuestMessage {
 };
 
 enum class QuestMessageRuleParametersType : int32_t {
-  Without,   // the message may carry none
+  Without,   // the message must have none
   Optional,  // parameters are ignored
   Required,  // each must satisfy the rule at its position
 };
 ENUM(QuestMessageRuleParametersType, Without, Optional, Required)
 enum class QuestMessageParameterRuleType : int32_t { Any, Has, Excludes };
 ENUM(QuestMessageParameterRuleType, Any, Has, Excludes)
-enum class QuestIntComparisonType : int32_t { Equal, Greater, GreaterOrEqual, Less, LessOrEqual };  // message to rule
+enum class QuestIntComparisonType : int32_t { Equal, Greater, GreaterOrEqual, Less, LessOrEqual };  // than the rule's
 ENUM(QuestIntComparisonType, Equal, Greater, GreaterOrEqual, Less, LessOrEqual)
 
 class QuestMessageParameterRule {

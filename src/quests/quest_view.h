@@ -100,7 +100,7 @@ class ClaimableQuestViewUI : public QuestViewUI {
   engine::Ref<engine::SceneObject> _scenodeNotClaimed, _scenodeClaimed;
 };
 
-// Sorts quests for lists: those with a waiting reward first, finished ones last.
+// Sorts quests for lists: those with a waiting reward first, then active ones, then finished ones, then all others.
 struct QuestHelper {
   enum class SortPriorityMode : int32_t { None, Ascending, Descending };
 

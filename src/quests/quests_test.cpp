@@ -223,7 +223,7 @@ TEST_CASE("a job that ends with its last step is claimed and removed before list
   CHECK(stage.Told == "ended");
 }
 
-TEST_CASE("a payment is noted before the file holds the money, also when the money finishes another quest") {
+TEST_CASE("money that finishes a quest isn't in the file before its payment is noted") {
   struct Disk : Drav::Data::MemorySaveProvider {
     std::map<std::string, std::string> Written;
     void ForceSave() override { Written = Values; }
@@ -294,7 +294,8 @@ TEST_CASE("a running chain gets no new steps, and keeps the others when a step n
     stage.Restart();
     chain = stage.Quests->FindMultiQuestInstance("chain");
     REQUIRE(chain);
-    CHECK(stage.Save->GetString(QuestController::SAVE_KEY, "").find(gone) != std::string::npos);  // for old versions
+    // The save keeps the step for older versions of the game, which still have it.
+    CHECK(stage.Save->GetString(QuestController::SAVE_KEY, "").find(gone) != std::string::npos);
   };
 
   load(R"("st":2)", R"(,{"id":"b","st":2,"cV":4})");  // the player was at this step

@@ -96,7 +96,7 @@ class DialogueManager : public engine::Component {
   engine::Ref<ListDialogueConfigs> _listDialogueConfigs;
 };
 
-struct DialogueStepData {  // a phrase of the opening chain, or an answer to the phrase before; -1: neither
+struct DialogueStepData {  // a place among the opening phrases, or among the answers to the phrase before; -1: none
   CLASS(DialogueStepData, void)
  public:
   int phraseIndex = -1, responseIndex = -1;
@@ -135,7 +135,7 @@ class DialogueSession {
   bool _started = false;
 };
 
-// A session as saves keep it: a few numbers, from which it can be restored.
+// A session as saves keep it. It restores the opening phrases, and each answer with the one phrase after it.
 struct DialogueSessionData {
   CLASS(DialogueSessionData, void)
  public:

@@ -1,6 +1,6 @@
 #pragma once
-// Plays a conversation as a chat: bubbles one after another, and buttons for the player's answers. The code that shows
-// it passes a session and starts that.
+// Plays a conversation as a chat: bubbles one after another, and buttons for the player's answers. Other code passes
+// it a session, then starts the session.
 #include <deque>
 
 #include "engine/ui/scroll.h"
@@ -41,7 +41,7 @@ class DialogueMessengerView : public engine::Component {
 
   void Init();
   void SetupDialogueSession(std::shared_ptr<DialogueSession> session);  // none clears the view
-  void OverrideDefaultMessagesHeight(float height);                     // of the bubbles while no answer is wanted
+  void OverrideDefaultMessagesHeight(float height);                     // the bubbles have it while no answer is wanted
   void StopAsyncDelayContinue() { _ctsDelayContinue.Cancel(); }
   void ShowMessages(const DialogueSession* session);
   void ShowMessage(DialoguePhraseConfig& phrase, bool instantAnimation, bool autoContinue, bool autoSetupMessageType);
