@@ -1,6 +1,6 @@
 #pragma once
-// Finds the place on the livery that the player points at. A car's colliders are too rough for that, so each visible
-// mesh gets a ghost: a copy of its triangles, which only these rays meet, and which moves with the real part.
+// Finds the place on the livery that the player points at. A car's colliders are too rough for that, so the ray
+// meets the triangles of each visible mesh. These are the ghost of their part, and move with it.
 #include "engine/render/camera.h"
 #include "vehicle/livery_target.h"
 
@@ -59,7 +59,7 @@ class GhostColliders : public engine::Component {
 
   bool _needCheckRaycastInside = true;
   int _checkRaycastInsideCount = 3;         // a point is outside when so many of six directions are open
-  float _checkRaycastNormalOffset = 0.05f;  // how far off the surface they start
+  float _checkRaycastNormalOffset = 0.05f;  // how far off the surface the six rays start
   engine::Ref<LiveryTarget> _liveryTarget;
   std::vector<PartContainer> _parts;
 };

@@ -2,7 +2,7 @@
 // Turns a list of decals into the picture that lies over a car's paint. What is transparent in it shows the paint.
 //
 // The picture holds the five sides of a car, each stretched to its field. A decal's size is in metres, so that it looks
-// the same on all sides. It ends where the side ends that its middle lies on.
+// the same on all sides. It shows only on the side that its middle lies on.
 #include <memory>
 
 #include "engine/render/device.h"

@@ -90,7 +90,7 @@ struct Studio {
       Image quarter(256, 256);  // white in its upper left quarter
       for (int y = 0; y < 128; ++y) std::fill_n(quarter.At(0, y), 128 * 4, 255);
       ui::AddPicture("test/quarter", quarter);
-      LogCapture others;  // panels of the folders above
+      LogCapture others;  // hides errors about panels whose classes stand in the folders above
       ui::LoadInterfaceContent();
       content.AddFile("studio", s_Scene);
       return true;
@@ -189,7 +189,7 @@ TEST_CASE("liveries that look alike share a picture, and no request keeps the ot
   CHECK(got[1] != got[0]);
   CHECK(got[2] == got[1]);
 
-  ask(Sticker(0.1f, 99));                 // now the other picture is the one that wasn't used for longer
+  ask(Sticker(0.1f, 99));                 // now the other picture is the least recently used one
   ask(Sticker(0.2f), {}, {2.5f, 3, 10});  // a bus needs its own
   ask(Sticker(0.1f, 99));
   ask(Sticker(0.2f));
