@@ -40,8 +40,8 @@ void Input::BeginFrame(float seconds) {
 
   m_Events = std::move(m_Fed);
   m_Fed.clear();
-  // A key that goes down and up within one frame still counts as pressed; a second press of it waits for the next
-  // frame.
+  // A key that goes down and up within one frame still counts as pressed, so no quick tap is lost. Two taps within one
+  // frame count as one.
   for (const InputEvent& event : m_Events) Apply(event);
 
   if (KeysTilt) MoveTilt(seconds);
@@ -123,7 +123,7 @@ float Input::Push(const InputAxis& axis) const {
 }
 
 float Input::Axis(const std::string& name) const {
-  // Mouse axes count in twentieths of a pixel, wheel turns in tenths: the scale that sensitivities in content expect.
+  // A pixel counts as 0.05, and a turn of the wheel as 0.1: the scale that sensitivities in content expect.
   if (name == "Mouse X") return m_PointerDelta.x * 0.05f;
   if (name == "Mouse Y") return m_PointerDelta.y * 0.05f;
   if (name == "Mouse ScrollWheel") return m_Wheel * 0.1f;

@@ -48,7 +48,7 @@ struct InputEvent {
   bool Repeat = false;  // a held key that repeats itself
   int Button = 0;       // 0 left, 1 right, 2 middle; the finger's id for touches
   TouchPhase Phase = TouchPhase::Began;
-  Vec2 Position, Delta;  // Delta: turns of the wheel
+  Vec2 Position, Delta;  // Delta: turns of the wheel, or how far a locked cursor was pushed
   Vec3 Acceleration;
   std::string Text;  // UTF-8
 };
@@ -72,7 +72,7 @@ class Input {
   void Reset();                    // everything released, as when the window loses the focus
   const std::vector<InputEvent>& Events() const { return m_Events; }
 
-  // The interface comes first. For the rest of the frame the game doesn't see a press that it took, or any key at all.
+  // The interface comes first. What it takes or withholds, the game doesn't see for the rest of the frame.
   void Take(Key key) { m_Keys[size_t(key)].Pressed = false; }
   void WithholdKeys() { m_Withheld = true; }
   bool WentDown(Key key) const { return m_Keys[size_t(key)].Pressed; }  // also while keys are withheld
@@ -104,8 +104,8 @@ class Input {
 
   bool CursorVisible = true, CursorLocked = false;  // wishes that the window fulfils
   bool TextEntry = false;                           // text events come only while this is set
-  bool TiltWanted = false;                          // some phones ask their owner before they tell
-  bool TiltMissing = false;                         // no sensor, or it isn't told
+  bool TiltWanted = false;                          // some phones ask the player for permission first
+  bool TiltMissing = false;                         // no sensor, or no permission to read it
 
   std::string Clipboard() const { return ReadClipboard ? ReadClipboard() : m_Clipboard; }
   void SetClipboard(const std::string& text);

@@ -37,8 +37,8 @@ class Atlas {
   }
 
   Texture* Page(size_t number) const;
-  // Forgets everything when the pages run out, or graphics have come since they were filled. Whoever keeps tiles
-  // compares this number and makes them anew.
+  // ClearIfUnfit forgets all tiles when the pages have run out, or when graphics came only after they were filled.
+  // Whoever keeps tiles compares this number and makes them anew.
   uint32_t Generation() const { return m_Generation; }
   void ClearIfUnfit();
 

@@ -205,7 +205,7 @@ void Canvas::Collect(RectTransform& rect, const Surroundings& outer, Mesh& out) 
   constexpr float rise = 16;  // units that a panel comes up by
   if (rect.m_Entered < 1) inner.ToPixels.Y += std::round((1 - rect.m_Entered) * rise * s);
   Box ellipse{left, top, left + width, top + height};
-  if (!plain) {  // what cuts follows a scale; only a circle can be turned, too
+  if (!plain) {  // the cut is scaled with the rectangle, but never turned
     Vec2 middle = to * Vec2{rect.Width() / 2, rect.Height() / 2};
     Vec2 half{rect.Width() * std::hypot(to.A, to.B) / 2, rect.Height() * std::hypot(to.C, to.D) / 2};
     ellipse = {middle.x - half.x, middle.y - half.y, middle.x + half.x, middle.y + half.y};
@@ -278,7 +278,7 @@ SceneObject* Canvas::HitBelow(RectTransform& rect, Vec2 point) {  // in the unit
   return nullptr;
 }
 
-// Where a panel wrote it, not the word that it is made of; and the way to it.
+// The line of the panel that uses the object, not the one in words.json that defines it; then the object's path.
 static std::string PathOf(const SceneObject& object) {
   std::string path, place;
   for (auto* o = &object; o && o->Parent(); o = o->Parent()) {

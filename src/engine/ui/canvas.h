@@ -15,7 +15,7 @@ struct AfterimageState : Counted {  // of something that was just closed
 };
 
 enum class Units {
-  Fit,        // the theme's: at least 1280 x 720, on phones 693 x 390
+  Fit,        // at least 1280 x 720 units are on the screen, on phones 693 x 390
   Pixels,     // one unit a pixel
   Reference,  // the reference size fits inside the screen
 };
@@ -51,7 +51,7 @@ class Canvas : public Component, public IFieldsChanged {
   // Leaves a fading picture of something that is about to be switched off.
   void FadeAway(RectTransform& rect);
 
-  // Texts that are cut or stick out of their plate, and samples that no code replaced, each with the path to it.
+  // Finds cut texts, samples that no code replaced, and buttons that stick out or are covered, each with its path.
   std::vector<std::string> FindFaults();
 
   void Fit();  // after the screen changed

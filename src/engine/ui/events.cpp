@@ -276,8 +276,8 @@ static bool HasButtonBetween(const SceneObject* object, const SceneObject* end) 
   return false;
 }
 
-// The second half of a double click is for the control that took the first, never for one that has just come up. A
-// button inside of that is a matter of its own.
+// The second half of a double click is for the control that took the first, never for one that has just come up. On
+// a button inside that control it is a first click again.
 void EventSystem::Click(int id, SceneObject* hit) {
   Pointer& pointer = m_Pointers[size_t(id)];
   if (!Meaning::WasSeen(*hit, pointer.PressedAt)) return;
@@ -313,7 +313,7 @@ bool EventSystem::Handle(const InputEvent& event) {
     const bool down = event.What == Kind::KeyDown;
     if (event.Key == engine::Key::LeftShift || event.Key == engine::Key::RightShift) m_Shift = down;
     if (event.Key == engine::Key::LeftControl || event.Key == engine::Key::RightControl) m_Control = down;
-    if (down && !event.Repeat) {  // two clicks with a key between them aren't a double one, nor two of a key
+    if (down && !event.Repeat) {  // a key between two clicks, or another key between two presses, parts them
       for (Pointer& pointer : m_Pointers) pointer.Clicks = 0;
       if (std::exchange(m_LastKey, event.Key) != event.Key) m_LastKeyPress = -1;
     }

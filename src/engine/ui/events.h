@@ -19,7 +19,7 @@ class Canvas;
 struct PointerEvent {
   enum class Kind {
     Enter,
-    Exit,  // told to everything below the pointer
+    Exit,  // Enter and Exit go to every object below the pointer, and nobody can take them
     Down,
     Up,
     Click,  // a click: up over what was pressed, without a drag between
@@ -78,7 +78,7 @@ class KeyArea : public Component {
   void OnDisable() override;
 
  private:
-  Button* MainButton() const;  // without one of that name: the only one that looks so
+  Button* MainButton() const;  // m_Main, or the only button that looks like a main one
 
   Wiring m_Back;
   Ref<Button> m_Main;
@@ -93,7 +93,7 @@ class EventSystem {
 
   KeyArea* Owner() const;                             // none: keys and pointer are the game's
   double OwnerSince() const { return m_OwnerSince; }  // when it came up, or what lay above it went away
-  bool IsMainKey(engine::Key key) const;  // true: an open card has this main key, perhaps below another card
+  bool IsMainKey(engine::Key key) const;              // true: an open panel has this main key, even a covered one
   // For a panel's own shortcuts: whether the key went down in this frame, and nothing covers the listener.
   bool Pressed(engine::Key key, const Component& listener) const;
 
@@ -129,7 +129,7 @@ class EventSystem {
     int Clicks = 0;  // so far in one place, each soon after the one before
     double LastClick = 0;
     Vec2 LastClickAt;
-    Ref<SceneObject> Clicked;  // the control that takes them all
+    Ref<SceneObject> Clicked;  // took the first of these clicks; the others are for it, too
   };
   void Move(int id, Vec2 screen);
   void Press(int id, int button);

@@ -10,7 +10,7 @@ namespace engine::ui {
 
 class Canvas;
 
-// Units that a control reaches over, at least, along each side: 44 pixels on the smallest phones.
+// A finger can press every control over at least this many units each way: 44 pixels on the smallest phones.
 constexpr float FingerSize = 46;
 
 // Returns the object at this pixel, or a control so near to it that the finger probably meant that one.

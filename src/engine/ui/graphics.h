@@ -57,7 +57,7 @@ class Plate : public Graphic {
   void SetFace(FaceStyle face);
   void SetFace(std::string_view name);
   void SetFill(Tint fill);    // instead of the face's
-  void SetFrame(Tint frame);  // around it; none: that of what is selected
+  void SetFrame(Tint frame);  // around it; none: only while it is selected
   float Amount() const { return m_Amount; }
 
   enum State : uint8_t { Hovered = 1, Pressed = 2, Disabled = 4, Selected = 8, Focused = 16 };

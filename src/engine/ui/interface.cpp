@@ -168,7 +168,7 @@ void DrawWorldCanvases(const Mat4& viewProjection) {
   std::vector<Seen> seen;
   for (auto& canvas : std::vector(events.Canvases())) {
     if (!canvas || !canvas->Running() || !canvas->InWorld()) continue;
-    if (canvas->MeshVersion() == 0) canvas->Paint();  // most come with their scene: while that is still covered
+    if (canvas->MeshVersion() == 0) canvas->Paint();  // even unseen: a loading screen still hides the delay
     const Mat4 toClip = viewProjection * canvas->WorldMatrix();
     const Vec2 pixels = canvas->Size() * canvas->Scale();
     if (MayBeSeen(toClip, pixels))

@@ -1,6 +1,6 @@
 #pragma once
-// The order in which canvases cover each other on the screen. Every canvas names its layer: "Canvas": { "layer": "Hud"
-// }. Within a layer, the canvas that was switched on last lies on top.
+// The order in which canvases cover each other on the screen. Every canvas names its layer in content.
+// Within a layer, the canvas that was switched on last lies on top.
 #include "engine/types/type.h"
 
 namespace engine::ui {

@@ -223,7 +223,7 @@ void Painter::Gradient(const Box& b, Tint top, Tint bottom) {
 
 void Painter::Round(const Box& box, float radius, Tint color, int corners) {
   if (box.Empty() || !color) return;
-  float half = std::min(box.Width(), box.Height()) / 2;  // corners that overlap show as a cross in a translucent disc
+  float half = std::min(box.Width(), box.Height()) / 2;  // larger corners would overlap and show as a cross
   int whole = int(std::lround(std::min(radius, half)));
   if (whole < 1) return Fill(box, color);
   NineSlice(Out, box, std::min(float(whole), half), DiscTile(whole), color, corners);
@@ -241,7 +241,7 @@ void Painter::Ring(const Box& box, float radius, float thickness, Tint color) {
       return Coverage(std::min(float(outer) - distance, distance - float(outer - width)) + 0.5f);
     });
   });
-  // The middle column and row of the tile hold the straight sides.
+  // The tile holds the four corners. The straight sides are plain.
   float r = float(outer), w = float(width);
   auto corner = [&](float x, float y, int right, int bottom) {
     float u = (float(tile.X) + (right ? r : 0)) * Texel, v = (float(tile.Y) + (bottom ? r : 0)) * Texel, d = r * Texel;

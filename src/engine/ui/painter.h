@@ -52,10 +52,10 @@ class Painter {
   }
   // A part of a disc or ring, clockwise from the top; `from` and `to` are parts of the whole.
   void Sector(Vec2 center, float inner, float outer, float from, float to, Tint color);
-  void Kerb(const Box& box, bool upright, float shift = 0);  // red and white stones: "here" or "moving"
+  void Kerb(const Box& box, bool upright, float shift = 0);  // red and white stones; `shift` moves them along
 };
 
-// These cut the quads of a mesh from one on.
+// These cut the quads that begin at vertex `from` or after it.
 void CutQuads(Mesh& mesh, size_t from, const Box& keep);
 void CutQuads(Mesh& mesh, size_t from, float nx, float ny, float limit);  // keeps nx * x + ny * y <= limit
 void CutQuadsToRound(Mesh& mesh, size_t from, const Box& box, float radius);

@@ -79,7 +79,7 @@ Bitmap Premultiplied(const engine::Image& image) {
   return bitmap;
 }
 
-// Halves the size as often as the picture is seen smaller than half, each time from the middle of four pixels.
+// Halves the size once: each pixel is the mean of four.
 Bitmap Halved(const Bitmap& from) {
   Bitmap half{from.Width / 2, from.Height / 2, std::vector<uint32_t>(size_t(from.Width / 2) * size_t(from.Height / 2))};
   for (int y = 0; y < half.Height; ++y)
@@ -130,7 +130,7 @@ void DrawLarge(Entry& entry, float width, float height) {
 }
 
 Task<void> MakeWantedPictures() {
-  struct Making {  // also ends when the loop does
+  struct Making {  // clears the flag also when the loop ends and drops this task
     Making() { Store().IsMaking = true; }
     ~Making() { Store().IsMaking = false; }
   } making;

@@ -42,8 +42,8 @@ bool ArePicturesMade();     // all that have been drawn
 void PaintPicture(Painter& painter, Picture picture, const Box& box, Tint tint);
 // The border keeps its form, the middle stretches. Border in units of the picture.
 void PaintSliced(Painter& painter, Picture picture, const Box& box, float border, Tint tint);
-// The part of the picture that (0, 0) to (1, 1) name.
+// Draws only `part` of the picture; all of it is (0, 0) to (1, 1).
 void PaintPart(Painter& painter, Picture picture, const Box& box, const Box& part, Tint tint);
-Texture* TextureOf(uint32_t number);  // of a vertex, from OwnTexture on
+Texture* TextureOf(uint32_t number);  // for a Vertex::Texture from OwnTexture on
 
 }  // namespace engine::ui

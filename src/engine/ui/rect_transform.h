@@ -112,7 +112,7 @@ class RectTransform : public Component, public IFieldsChanged {
     float At, Size;
   };
   void Refresh();
-  float Wanted(int axis);  // the other axis first: heights depend on final widths
+  float Wanted(int axis);  // widths must be final before heights are asked for
   float WantedByLayout(int axis, float own);
   void PlaceAlong(int axis, float at, float size);
   void PlaceFlow(int axis);

@@ -113,7 +113,7 @@ bool ScrollView::Arrange(RectTransform& own, int axis) {
 Box ScrollView::Window(const Box& own, float scale) const {
   float edge = m_Edge * scale;
   Box window = own.Grown(edge);
-  if (m_Vertical) {  // what leaves at an end is cut there; a list that rests at its end leaves room for frames
+  if (m_Vertical) {  // rows are cut where the list goes on; where it ends, frames around them stay whole
     if (m_Offset.y > 0.5f) window.Top = own.Top;
     window.Bottom = m_Offset.y < m_Range.y - 0.5f ? own.Bottom : window.Bottom;
   }
@@ -304,7 +304,7 @@ bool List::Arrange(RectTransform& own, int axis) {
     SetRange(own, 1, all - window);
     offset = atEnd ? std::max(0.f, all - window) : Offset().y;
 
-    // Keys only lead to rows that exist, so the next one does although a gap keeps it out of sight.
+    // A row is made as soon as the gap beside it is in sight, because keys only lead to rows that exist.
     int first = 0;
     float top = m_Padding.Top;
     while (first < lines && top + LineHeight(first) + m_Gap < offset) top += LineHeight(first++) + m_Gap;

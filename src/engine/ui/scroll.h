@@ -51,7 +51,7 @@ class ScrollView : public Graphic, public IPointerTarget {
  private:
   Vec2 Clamped(Vec2 offset) const;
   float m_Edge = 6;     // room around the window for the frames of what is selected
-  bool m_Fades = true;  // toward the end that goes on
+  bool m_Fades = true;  // at its lower edge, while more follows below
   Vec2 m_Range, m_Speed, m_Dragged;
   bool m_Held = false;
   Tween m_Way;

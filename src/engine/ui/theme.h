@@ -31,7 +31,7 @@ struct FaceLook {
   Tint LipColor, Border, Line;  // the kerb below, the frame, a line inside the edge
   float Lip = 0, Radius = 0, Frame = 0, Shadow = 0;
   float Facet = 0;    // strength of the slanted lighter plane
-  bool Flat = false;  // shows being chosen by its text only
+  bool Flat = false;  // when it is chosen, only its text changes
   std::string Sound;  // of a press: "interface/main"; none: the plain one
 };
 

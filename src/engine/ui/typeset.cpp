@@ -292,7 +292,7 @@ void TypesetText::Paint(Painter& painter, Vec2 at, int visible) const {
       if (visible >= 0 && int(i) >= visible) return;
       const Piece& piece = Pieces[i];
       float x = (at.x + line.X + piece.X) * scale, size = piece.Size * scale;
-      // Text of any size stands on one line; icons and pictures are centred on its capitals.
+      // Everything in a line is centred on the middle of its capitals, whatever its size.
       float base = std::round(middle + (piece.Font == theme.IconFont ? 0.5f : CapMiddle) * size);
       if (piece.Picture) {
         float width = std::round(piece.Advance * scale), height = std::round(size);

@@ -2,8 +2,8 @@
 // Rich text, laid out in lines. No graphics are needed until it is painted.
 //
 // Marks: <b> <i> <s> <u> <br>, <color=danger>, <color=#FF0000>, <size=120%>, <size=20>, <gradient=name>, <icon=lock>,
-// <sprite name=Soft>. Marks may stay open; unknown ones are shown as they are. &lt; &gt; and &amp; stand for
-// themselves.
+// <sprite name=Soft>. Marks may stay open; unknown ones are shown as they are.
+// &lt; &gt; and &amp; are shown as < > and &.
 #include <string>
 #include <string_view>
 #include <vector>
@@ -23,7 +23,7 @@ struct TextOptions {
   const TextLook* Look = nullptr;
   Tint Ink;
   float Width = 0;    // 0: as wide as it likes
-  bool Wrap = false;  // else a line that is too wide shrinks by a tenth, then ends in three dots
+  bool Wrap = false;  // else a line that is too wide shrinks by up to a tenth, then ends in three dots
   int MostLines = 0;  // 0: any number
   ui::Align Align = ui::Align::Start;
   bool Rich = true;

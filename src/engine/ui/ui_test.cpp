@@ -373,7 +373,7 @@ TEST_CASE("a button that costs something takes a double click, or a key pressed 
     stage.Press(Key::Return);
   }
   CHECK(buy.Get<ui_test::Room>()->Joined == 2);
-  ui::events.Handle({.What = InputEvent::Kind::KeyDown, .Key = Key::Escape});  // closed what it had opened
+  ui::events.Handle({.What = InputEvent::Kind::KeyDown, .Key = Key::Escape});  // another key parts the two clicks
   stage.Click(*buy.Get<ui::Button>());
   CHECK(buy.Get<ui_test::Room>()->Joined == 3);
 }
@@ -484,7 +484,7 @@ TEST_CASE("keys lead through a whole list and back, also when they are held") {
   }
 }
 
-TEST_CASE("a button in a row that is one itself is pressed also right after the row") {
+TEST_CASE("a button inside a row that is a button, too, can be pressed right after the row") {
   Stage stage;
   SceneObject& row = Make(stage, R"({ "button row": "", "at": "center", "width": 200, "height": 40, "children": [
     { "button more": "=+", "at": "right", "width": 20, "height": 20 } ] })");
@@ -621,7 +621,7 @@ TEST_CASE("a mask grows with what is scaled") {
   CHECK(right.X == doctest::Approx(740));
 }
 
-TEST_CASE("signs of all sizes fill the interface's pages up to their ends, and not beyond") {
+TEST_CASE("small pictures of all sizes fill the atlas's pages to the end, and not beyond") {
   ui::Atlas atlas;
   Random dice(1);
   std::vector<ui::Tile> tiles;

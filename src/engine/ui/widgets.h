@@ -38,7 +38,7 @@ class Button : public Selectable {
   bool OnKey(const KeyEvent& event) override;
   bool CanSelect() const override { return true; }
   virtual void Press();  // as if it was clicked
-  void PressIfShown();   // "back": "buttonSkip.Press"
+  void PressIfShown();   // content calls it as "buttonSkip.Press"
 
   void SetText(std::string richText);
   template <class... A> void SetTerm(std::string_view term, const A&... values) {
