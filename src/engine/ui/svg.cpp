@@ -178,6 +178,7 @@ bool ReadPath(std::string_view data, SvgPath& path) {
     if (kind == 'Z') {
       path.Close();
       at = start;
+      command = 0;  // it takes no numbers, so another command has to follow
     } else if (kind == 'M') {
       if (!point(p)) return false;
       path.Move(at = start = p);

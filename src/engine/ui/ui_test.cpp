@@ -734,4 +734,6 @@ TEST_CASE("SVG pictures are drawn at any size") {
   CHECK(large.Pixels[40 * 19] == 0xFF0000FF);
   ui::SvgPicture broken("<svg viewBox=\"0 0 1 1\">\n<blink/></svg>", fault);
   CHECK(fault == "<blink> isn't supported (line 2)");
+  ui::SvgPicture stray(R"(<svg viewBox="0 0 1 1"><path d="M0 0h1v1z5"/></svg>)", fault);
+  CHECK(fault == "damaged path data (line 1)");
 }
