@@ -220,7 +220,7 @@ size_t EndOfLine(const std::vector<TypesetText::Piece>& pieces, size_t first, fl
 
 // Ends the text in three dots that still fit.
 void Shorten(TypesetText& text, size_t from, size_t end, float room, const TextOptions& options, float size) {
-  TypesetText::Piece dots = end > from ? text.Pieces[end - 1] : TypesetText::Piece{};
+  TypesetText::Piece dots = text.Pieces[end > from ? end - 1 : from];
   dots.Character = U'…';
   dots.Picture = 0;
   dots.Font = int8_t(FontOf(options, options.Look->Font));
@@ -257,7 +257,8 @@ TypesetText Typeset(std::string_view source, const TextOptions& options) {
   for (size_t first = 0;;) {
     size_t end = EndOfLine(text.Pieces, first, options.Wrap ? room : 0);
     if (options.MostLines > 0 && int(text.Lines.size()) == options.MostLines - 1 && end < text.Pieces.size()) {
-      Shorten(text, first, text.Pieces.size(), room > 0 ? room : WidestLine(text.Pieces), options, size);
+      const size_t lineBreak = EndOfLine(text.Pieces, first, 0);
+      Shorten(text, first, lineBreak, room > 0 ? room : WidestLine(text.Pieces), options, size);
       end = text.Pieces.size();
     }
     TypesetText::Line line{first, end - first, 0, 0, top, look.Line};

@@ -652,6 +652,7 @@ TEST_CASE("rich text keeps its marks apart from its letters") {
   CHECK(ui::WithoutMarks(ui::Escaped("<color=red>&lt;")) == "<color=red>&lt;");
   CHECK(typeset("<sprite name=Soft>").Pieces.size() == 1);
   CHECK(typeset("one two three", 60, true).Lines.size() == 3);
+  CHECK(typeset("one<br>two", 100, true, 1).Pieces.size() == 4);  // "one…": nothing of the next line
   CHECK(typeset("one two three four five six", 60, true, 2).Shortened);
   CHECK(typeset("Donaudampfschifffahrt", 60, true).Lines.size() > 2);  // a word that is wider than its room
   auto cut = typeset("a name that is far too long", 80);
