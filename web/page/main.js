@@ -169,7 +169,7 @@ async function start() {
   program.onCrash = stop;
   await program.start(code, { page }, (module) => layFiles(module, [...kept, ...files]));
   if ("steps" in settings) window.kerbside = page; // for tests
-  page.window.canvas.addEventListener("webglcontextlost", () => { // with all textures and meshes
+  page.window.canvas.addEventListener("webglcontextlost", () => { // all textures and meshes are lost, too
     if (!document.hidden) program.call("PictureLost"); // phones take the picture from any hidden page
     recover(new Stop("noPicture"));
   });

@@ -11,7 +11,7 @@ const TURNS = { "portrait-primary": 0, "landscape-primary": 90, "portrait-second
 const FILLS_SCREEN = isTouchDevice && !isApple; // not on an iPad, which takes quick taps there for typing, and asks about it in the middle of a drive
 const NOWHERE = [-1, -1]; // Input::Nowhere
 const STEPS_BACK = 12; // steps in the browser's history that the page adds: more than anybody goes back without a touch in between
-const [GLANCE, HASTE] = [1000, 300]; // milliseconds between the end of the full screen and another app, or a second way back
+const [GLANCE, HASTE] = [1000, 300]; // milliseconds after a visit to another app, and after a way back: a full screen that ends within them closes nothing
 
 export class GameWindow {
   canvas = document.getElementById("game");

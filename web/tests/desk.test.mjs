@@ -56,7 +56,7 @@ pageTest("at a desk: a name and a drive by keys, with sound, a locked pointer an
   await tab.play(MARKET_FIELD);
   await until("the car has turned right", async () => (await tab.car()).z < 241);
   await keyboard.up("KeyD");
-  await sendFromMac(); // meanwhile the driver lets go of W
+  await sendFromMac(); // the driver lets go of W while Command is held
   await tab.play(MARKET_FIELD);
   await keyboard.down("KeyS");
   await until("the car drives back", async () => (await tab.car()).x < 123);

@@ -68,8 +68,7 @@ for (const signal of ["SIGINT", "SIGTERM"]) process.on(signal, () => process.exi
 // Starts the same programs as `./run web`.
 export class Site {
   folder = fs.mkdtempSync(path.join(os.tmpdir(), "kerbside-page-"));
-  // The other tests take ports below 20000.
-  port = Number(process.env.KERBSIDE_TEST_PORT ?? 20000 + ((process.pid * 8) % 12000));  // above those of the other tests
+  port = Number(process.env.KERBSIDE_TEST_PORT ?? 20000 + ((process.pid * 8) % 12000)); // above the ports of the other tests
   settings = { port: this.port + 2, "http-port": this.port + 3, "chat-port": this.port + 4, "chat-events-port": this.port + 6 };
   // A name that isn't "localhost" makes the browser as strict as on a phone in the same network.
   address = `http://kerbside.test:${this.port}/`;
@@ -139,7 +138,7 @@ export class Browser {
     const home = fs.mkdtempSync(`${this.site.folder}/webkit-`), port = this.site.port + 7;
     const driver = new Program("dbus-run-session", "--", "WebKitWebDriver", `--port=${port}`, {
       DISPLAY: await this.#startScreen(), HOME: home, XDG_RUNTIME_DIR: home, XDG_DATA_HOME: home, XDG_CACHE_HOME: home, LANG: "en_GB.UTF-8",
-      LIBGL_ALWAYS_SOFTWARE: "1", GIO_USE_VFS: "local", WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS: "1", // which only opens our own page
+      LIBGL_ALWAYS_SOFTWARE: "1", GIO_USE_VFS: "local", WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS: "1", // the driver only opens our own page
     });
     await until("WebKit's driver listens", () => fetch(`http://127.0.0.1:${port}/status`).then(() => true, () => false));
     return WebKit.start(driver, port, this.device);

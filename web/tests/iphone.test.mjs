@@ -30,7 +30,7 @@ function beApple() {
   };
 }
 
-pageTest("on an iPad: it says how progress lasts, plays on after another app, steers by tilt, and gives its profile on", async (open, site) => {
+pageTest("on an iPad: it says how progress lasts, plays on after another app, steers by tilt, and hands its profile to the next tab", async (open, site) => {
   const browser = await open("ipad", { ...PHONE, locale: "en-GB", userAgent: IPAD });
   await browser.context.addInitScript(beApple);
   let goOn;
@@ -62,7 +62,7 @@ pageTest("on an iPad: it says how progress lasts, plays on after another app, st
   await tab.setHidden(false);
   await until("the game is heard again", async () => (await tab.loudness()) > 0.01);
 
-  // The wish to steer by tilt, as a drive tells it.
+  // Makes the game wish for the tilt, as it does in a drive.
   await tab.page.evaluate(() => {
     const { program, window: view } = kerbside;
     const [call, follow] = [program.call.bind(program), view.follow.bind(view)];

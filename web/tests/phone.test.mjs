@@ -40,7 +40,7 @@ pageTest("on a phone: the way back, a name through the page's field, an emoji, a
     await tab.press("garage_together"); // which is still open
     await tab.page.waitForFunction(() => document.fullscreenElement);
   }
-  await tab.page.evaluate(async () => { // as at the return from another app, which closes nothing, to a slow phone
+  await tab.page.evaluate(async () => { // the player returns from another app on a slow phone, which closes no panel
     document.dispatchEvent(new Event("visibilitychange"));
     const ended = document.exitFullscreen();
     for (const shown = performance.now(); performance.now() < shown + 1500; );

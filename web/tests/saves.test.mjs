@@ -51,7 +51,7 @@ pageTest("purchases outlast a killed browser and a closed tab, and a second tab 
   assert.equal(await again.profile(), 2);
 });
 
-pageTest("a page that comes before its servers' update knows its player", async (open, site) => {
+pageTest("a page that is newer than its chat server still knows its player", async (open, site) => {
   site.configureRemotely({ player_starting_crystals: 2000 });
   const browser = await open("ann", DESK);
   const founder = await browser.tab();
@@ -73,7 +73,7 @@ pageTest("a page that comes before its servers' update knows its player", async 
   await founder.page.evaluate(() => kerbside.storage.written);
   await founder.page.close();
 
-  // A chat of an earlier version knows no question in the address.
+  // A chat of an earlier version ignores "question=" in the address, by which the game checks which chat it is.
   await browser.context.addInitScript(() => {
     window.WebSocket = class extends WebSocket {
       constructor(address, ...more) {

@@ -90,7 +90,7 @@ class Page {
     await this.#listen(address);
   }
 
-  // The page's scripts are still on their way then.
+  // Listens before the page's own scripts have arrived, so that no line is missed.
   async #listen(address) {
     for (let isThere = false; !isThere; await sleep(20))
       isThere = await this.evaluate((wanted) => {
