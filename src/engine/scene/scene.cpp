@@ -34,6 +34,7 @@ void Component::StopRoutines() {
 }
 
 Component& SceneObject::Construct(const TypeInfo& type) {
+  AllTypes();  // numbers the classes, by which ComponentCast tells them apart
   if (!m_Stored) AddCompanions(type);
   auto* component = static_cast<Component*>(type.Create());
   component->m_Type = &type;

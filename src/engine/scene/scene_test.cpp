@@ -1,5 +1,8 @@
 #include <doctest/doctest.h>
 
+#include <cstdlib>
+#include <filesystem>
+
 #include "engine/core/random.h"
 #include "engine/scene/scene.h"
 
@@ -52,6 +55,17 @@ class Clock_ : public Component {
 DESCRIBE(Clock_) { d.Order(-1), d.Needs<Lamp>(); }
 
 }  // namespace
+
+TEST_CASE("a new program finds a component by its own class alone" * doctest::skip()) {
+  SceneObject& tower = world.Create("tower");
+  tower.Add<Clock_>();
+  CHECK(tower.GetAllInChildren<Lamp>().size() == 1);
+}
+// Runs the test above in a program of its own, since earlier tests have had frames.
+TEST_CASE("components are found before the first frame") {
+  const std::string program = std::filesystem::read_symlink("/proc/self/exe");
+  CHECK(std::system((program + " --no-skip --test-case='a new program finds*' >&2").c_str()) == 0);
+}
 
 TEST_CASE("hooks run in order, inside the calls that cause them") {
   s_Told.clear();
