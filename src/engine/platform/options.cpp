@@ -138,9 +138,10 @@ std::string Options::Read(const std::vector<std::string>& arguments) {
     m_Values.emplace(option.Name, value);
   }
   if (!Given("data")) Set("data", UsualDataFolder());
-  if (!Given("content")) Set("content", UsualContentFolder());
   SetDataFolder(Text("data"));
-  return ReadConfiguration(Text("data") + "/config.json");
+  const std::string fault = ReadConfiguration(Text("data") + "/config.json");
+  if (!Given("content")) Set("content", UsualContentFolder());
+  return fault;
 }
 
 std::string Options::ReadArguments(const std::vector<std::string>& arguments) {

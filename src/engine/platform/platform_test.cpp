@@ -17,7 +17,8 @@ namespace {}  // namespace
 
 TEST_CASE("settings come from the nearest source") {
   TestFolder folder;
-  WriteFile(folder.Path + "/config.json", R"({ "port": 1, "http-port": 2, "chat-port": 3, "touch": true })");
+  WriteFile(folder.Path + "/config.json",
+            R"({ "port": 1, "http-port": 2, "chat-port": 3, "touch": true, "content": "mine" })");
   setenv("KERBSIDE_HTTP_PORT", "20", 1);
   setenv("KERBSIDE_PORT", "10", 1);
   Options settings;
@@ -25,6 +26,7 @@ TEST_CASE("settings come from the nearest source") {
   CHECK(settings.Number("port") == 100);
   CHECK(settings.Number("http-port") == 20);
   CHECK(settings.Number("chat-port") == 3);
+  CHECK(settings.Text("content") == "mine");
   CHECK(settings.Flag("touch"));
   CHECK(settings.Flag("offscreen"));
   CHECK(!settings.Flag("mute"));
