@@ -187,7 +187,7 @@ void AudioSource::Silence(Run& run) {
   run.Voice = 0;
 }
 
-// A player who skips songs leaves them before they are made.
+// A song that the player skips needn't be made any more.
 void AudioSource::Leave(Run& run) {
   Silence(run);
   if (run.Clip && IsSong(*run.Clip)) run.Clip->Release();

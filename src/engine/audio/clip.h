@@ -39,7 +39,7 @@ class AudioClip : public Tracked {
   std::shared_ptr<const ClipSamples> Samples();
   bool Making() const { return m_Started; }
   Task<void> Prepare();  // ends when it is ready, can't be made, or was released meanwhile
-  // Nobody needs the samples now. They come back when somebody does; what hasn't been made yet isn't, until then.
+  // Frees the samples, or keeps them from being made if their turn hasn't come. The next call of Samples() makes them.
   void Release();
 
  private:
@@ -48,7 +48,7 @@ class AudioClip : public Tracked {
   SoundPlan m_Plan;
   std::shared_ptr<const ClipSamples> m_Samples;
   Task<void> m_Making;
-  // Asked where the samples are made, maybe by another thread.
+  // Tells the thread that makes the samples whether anybody still needs them.
   std::shared_ptr<std::atomic<bool>> m_IsNeeded = std::make_shared<std::atomic<bool>>(false);
   bool m_Generated = true, m_Started = false, m_Failed = false;
 };

@@ -87,7 +87,7 @@ Hand BassHand(const Chord& chord, int lowest) {  // root, third, fifth, seventh,
   return hand;
 }
 Hand ChordHand(const Chord& chord, int lowest) {
-  // The root is the bass's, and all chords stay within one octave: smooth changes of hand.
+  // The bass plays the root. All chords stay within one octave, so that the hand moves little between them.
   Hand hand;
   for (size_t i = chord.Tones.size() > 3 ? 1 : 0; i < chord.Tones.size(); ++i)
     hand.Tones.push_back(lowest + ((chord.Root + chord.Tones[i] - lowest) % 12 + 12) % 12);
@@ -189,7 +189,7 @@ class Player {
   }
 
   const Samples& Note(int note, int held) {
-    Samples& samples = m_Notes[{note, held, m_Drum ? int(m_Random() % 3) : 0}];  // drums never hit twice alike
+    Samples& samples = m_Notes[{note, held, m_Drum ? int(m_Random() % 3) : 0}];  // a drum has three variants
     if (samples.empty()) {
       SoundSetting setting;
       setting.Note = m_Drum ? 1 : 440 * std::pow(2, (note - 69) / 12.0);
@@ -231,7 +231,7 @@ void Duck(Samples& track, const std::vector<double>& kicks, double depth, double
   }
 }
 
-// A slowly moving echo, turned over on the other side.
+// A slowly moving echo. On the right it is upside down, which makes the sound wide.
 double Widening(const Samples& track, size_t i, bool right) {
   size_t count = track.size();
   double turns = std::round(0.35 * double(count) / Sound::Rate) * double(i) / double(count);

@@ -30,6 +30,6 @@ Sound MakeSound(const SoundPlan& plan);                          // the same pla
 // As the ear weighs it, in dB below full scale: of the whole sound, or of its loudest stretch of so many seconds.
 double Loudness(const std::vector<Samples>& channels, int rate, double stretch = 0);
 double PeakLevel(const std::vector<Samples>& channels);  // dB
-inline constexpr int SynthesisVersion = 1;               // other sounds from the same recipes: count up
+inline constexpr int SynthesisVersion = 1;               // raise it when recipes sound different, to end old caches
 
 }  // namespace engine

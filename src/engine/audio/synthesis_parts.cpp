@@ -140,7 +140,7 @@ class WhiteNoise {  // loudness 1
 
 using StepFunction = void (*)(Samples&, const StepArguments&, const SoundSetting&);
 
-// Calls wave(phase, phase a sample) along the frequency; a loop gets whole waves.
+// Calls wave(phase, step) for each sample, where `step` is how far the phase moves. A loop gets whole waves only.
 template <class F>
 void Oscillate(Samples& samples, const StepArguments& arguments, const SoundSetting& setting, F wave) {
   RecipeCurve frequency = arguments.Curve(0, 1);

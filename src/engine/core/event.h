@@ -36,8 +36,8 @@ class Connection {
   Shared<Subscription> m_Subscription;
 };
 
-// Ends its connections when it is cleared or destroyed: for owners that are no components, and, cleared in OnDisable,
-// for "only while enabled".
+// Ends its connections when it is cleared or destroyed. Owners that are no components need it, and components that only
+// listen while they are enabled: they clear it in OnDisable.
 class Connections {
  public:
   Connections() = default;

@@ -6,7 +6,7 @@
 
 namespace engine {
 
-// Before it is set there is only one thread, and the id is none.
+// Static objects that are made before it find an empty id; there is only one thread then.
 static std::atomic<std::thread::id> s_MainThread = std::this_thread::get_id();
 
 bool OnMainThread() {

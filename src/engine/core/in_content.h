@@ -1,6 +1,6 @@
 #pragma once
-// Marks a name by which code asks for content: content.New("phone_menu/frame"_inContent). content_check knows all of
-// them, and says which no file has: a template, an asset, a label, a picture, a sound, a recipe, or a file by its path.
+// Marks a name by which code asks for content: content.New("phone_menu/frame"_inContent). content_check reports a
+// name that no file defines. It may be that of a template, asset, label, picture, sound or recipe, or a file's path.
 #include <algorithm>
 #include <cstddef>
 #include <utility>
@@ -23,7 +23,7 @@ template <size_t Size> struct Letters {
   char Text[Size];
 };
 template <Letters Name> struct Marked {
-  static inline const NameInContent s_Name{Name.Text};  // made when the program starts, also if nobody gets there
+  static inline const NameInContent s_Name{Name.Text};  // made when the program starts, even if that code never runs
 };
 
 }  // namespace engine

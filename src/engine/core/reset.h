@@ -1,5 +1,5 @@
 #pragma once
-// State that outlives a scene says beside itself how it begins anew, and a test's fixture calls all that are linked:
+// Static state that outlives a scene names the function that resets it. A test's fixture calls all these functions:
 //   static const engine::AtReset s_AtReset{&Adverts::Reset};
 #include <vector>
 

@@ -72,7 +72,7 @@ void StartImGui() {
   unsigned char* pixels;
   int width, height;
   io.Fonts->GetTexDataAsRGBA32(&pixels, &width, &height);
-  // Rows are premultiplied by the shader's colour only, so the glyphs must carry their own alpha in all channels.
+  // The shader only multiplies a vertex's colour by its alpha, so the glyphs must carry their own in all channels.
   for (int i = 0; i < width * height; ++i) std::fill_n(pixels + i * 4, 3, pixels[i * 4 + 3]);
   s_Overlay->Font = Texture::Create(width, height, pixels);
 }

@@ -58,7 +58,7 @@ class CancelToken {
   CancelToken() = default;
   explicit CancelToken(Shared<CancelState> state) : m_State(std::move(state)) {}
   bool Cancelled() const { return m_State && m_State->Cancelled; }
-  void OnCancel(std::function<void()> call) const;  // runs inside Cancel(), or at once when that already was
+  void OnCancel(std::function<void()> call) const;  // runs inside Cancel(), or at once if it was cancelled before
   void ThrowIfCancelled() const {
     if (Cancelled()) throw engine::Cancelled{};
   }

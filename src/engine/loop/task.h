@@ -18,7 +18,7 @@ enum class Phase : uint8_t { Update, Physics, EndOfFrame };
 
 struct RoutineState;
 
-struct PromiseBase : Link {  // listed in Loop::Running
+struct PromiseBase : Link {  // a task is listed in Loop::m_Running
   std::coroutine_handle<> Self;
   Shared<CancelState> Life;      // of the object whose member function this is
   RoutineState* Host = nullptr;  // set for routines
@@ -158,8 +158,8 @@ template <class T> struct TaskPromise : PromiseBase {
   Shared<Outcome<T>> Result{new Outcome<T>};
 
   TaskPromise();
-  // The compiler offers *this, then the arguments. A task is bound to the first Living among the first two; in a lambda
-  // the closure comes first.
+  // The compiler offers *this, except for lambdas, then the arguments. A task is bound to the first of them if that is
+  // a Living or points to one, else to the second if that points to one.
   template <LivingReference Owner, class... A> explicit TaskPromise(Owner& owner, A&...) : TaskPromise() {
     BindTo(&owner);
   }

@@ -157,7 +157,7 @@ TEST_CASE("work in the background comes back to the frame") {
   CHECK(worker != back);
 }
 
-TEST_CASE("no worker runs any more once all has ended") {
+TEST_CASE("shutting down waits for the workers") {
   static std::atomic<bool> began, ended;
   Background([] {
     began = true;

@@ -28,7 +28,7 @@ Tween& Tween::Call(std::function<void()> call) {
 }
 
 void Tween::State::Advance(float time) {
-  // By index: a step may stop the movement.
+  // A step may stop the movement or end its owner.
   for (size_t i = 0; i < Parts.size() && Playing && !Owner.Gone(); ++i) {
     Part& part = Parts[i];
     if (part.Done || time < part.Start) continue;

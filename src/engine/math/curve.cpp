@@ -80,7 +80,7 @@ Color Gradient::operator()(float time) const {
   return m_Keys.back().Color;
 }
 
-// The slope that a corner of the grid gives to its surroundings, as seen from a point at this distance.
+// Each corner of the grid has a plane that slopes in its own direction. Returns its height this far from the corner.
 static float CornerSlope(int x, int y, float dx, float dy) {
   uint32_t hash = uint32_t(x) * 0x9E3779B1u ^ uint32_t(y) * 0x85EBCA77u;
   hash = (hash ^ hash >> 15) * 0x2C1B3C6Du;

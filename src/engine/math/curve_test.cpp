@@ -59,7 +59,7 @@ TEST_CASE("curves go through their keys and not past them") {
   CHECK(gradient(2) == Color{1, 0.5f, 0, 0});
 }
 
-TEST_CASE("splines are measured in even distances") {
+TEST_CASE("even steps along a spline are even distances") {
   Spline line({{0, 0, 0}, {1, 0, 0}, {10, 0, 0}});  // unevenly spaced points
   CHECK(line.Length() == doctest::Approx(10));
   CHECK(line.Position(0.3f).x == doctest::Approx(3).epsilon(0.01));

@@ -25,7 +25,7 @@ float SmoothDampAngle(float angle, float target, float& velocity, float time, fl
 }
 
 Vec3 SmoothDamp(const Vec3& value, const Vec3& target, Vec3& velocity, float time, float deltaTime, float maxSpeed) {
-  // One spring along the way and its sideways parts: damping each axis alone has the same critical behaviour.
+  // Each axis has a spring of its own, and `maxSpeed` limits each alone.
   return {SmoothDamp(value.x, target.x, velocity.x, time, deltaTime, maxSpeed),
           SmoothDamp(value.y, target.y, velocity.y, time, deltaTime, maxSpeed),
           SmoothDamp(value.z, target.z, velocity.z, time, deltaTime, maxSpeed)};

@@ -19,7 +19,7 @@ TEST_CASE("the world is left-handed and yaw turns right") {
   CHECK(right.x > 0);
 }
 
-TEST_CASE("rotations survive the ways they are written") {
+TEST_CASE("rotations survive as Euler angles, directions and matrices") {
   Random random(7);
   for (int i = 0; i < 200; ++i) {
     Quat q = Quat::Euler(random.Range(-89.f, 89.f), random.Range(0.f, 360.f), random.Range(-179.f, 179.f));

@@ -1,7 +1,7 @@
 #pragma once
-// Asio and Beast as the sources of this folder use them, and no other: this header costs seconds of compile time. It
-// keeps that to what is needed by compiling the libraries once (asio_native.cpp), by one kind of stream for plain and
-// TLS connections, and by handlers of one type at the socket.
+// Asio and Beast, for the sources of this folder alone: this header costs seconds of compile time. Three things keep it
+// from costing more: the libraries are compiled once (asio_native.cpp), plain and TLS connections share one kind of
+// stream, and all handlers at the socket have one type.
 #include <boost/asio/any_completion_handler.hpp>
 #include <boost/asio/io_context.hpp>
 #include <boost/asio/ip/tcp.hpp>
@@ -42,7 +42,7 @@ class Stream {
   void ClearDeadline();
   bool TimedOut() const { return m_State->TimedOut; }
   void Close();
-  void SetMost(size_t bytes) { m_State->Most = bytes; }  // that reading may ask for from now on; then it fails
+  void SetMost(size_t bytes) { m_State->Most = bytes; }  // reads fail once they have asked for more
   void PutBack(std::string_view bytes);                  // they are read first
 
   void Handshake(asio::ssl::context& context, bool server, PlainHandler done);
@@ -99,8 +99,8 @@ class Stream {
   std::shared_ptr<State> m_State;
 };
 
-// Beast limits the header and the body of a message, but not the line before a chunk, nor the fields behind the last
-// one: without an end they fill the buffer that the message is read through. So that has this limit.
+// The longest line in a body of chunks. Beast limits a message's header and body, but not the lines around its chunks.
+// These must fit into the buffer that the message is read through, so the buffer gets this limit.
 constexpr size_t LongestLine = 16 * 1024;
 
 // Opens a listening socket; throws with a text that names the port.

@@ -1,6 +1,6 @@
 #pragma once
-// The part of the network's client side that differs by platform: client_native.cpp with sockets and a thread of its
-// own, client_web.cpp through the browser. Answers and news come outside the frame, natively on that thread.
+// The part of the network's client side that differs by platform. client_native.cpp has sockets and a thread of its
+// own, on which it reports answers and news. client_web.cpp uses the browser, and reports them between two frames.
 #include <functional>
 #include <memory>
 

@@ -26,7 +26,7 @@ struct HttpReply {
 struct HttpServerOptions {
   uint16_t Port = 0;  // 0: any free one
   bool LoopbackOnly = false;
-  bool AnyOrigin = false;  // pages of other sites may call it; only for a server that asks each request for its proof
+  bool AnyOrigin = false;  // pages of other sites may call it; only if each request proves who sends it
   int Workers = 4;         // they take requests from a fair queue, and one address gets half of them
   size_t MaxBody = 4 * 1024 * 1024;
   size_t MaxConnections = 2000, MaxOfAddress = 256;  // see seats.h

@@ -30,11 +30,11 @@ namespace {
 namespace http = boost::beast::http;
 class HttpSession;
 
-struct HeldMemory {  // by bodies, as far as they have come, and answers; only the thread of the sockets touches it
+struct HeldMemory {  // for answers and for bodies as they arrive; only the thread of the sockets touches it
   static constexpr size_t LongestShort = 64 * 1024;
-  struct Waiting {  // for a worker, or for the peer to send or read the rest
+  struct Waiting {  // connections that wait for a worker, or for the client to send or read the rest
     size_t Bytes = 0;
-    std::list<HttpSession*> Sessions;  // that moved last, at the end
+    std::list<HttpSession*> Sessions;  // the one that has been silent for the longest time comes first
   };
   size_t Bytes = 0;
   std::map<std::string, Waiting> OfAddress;
@@ -103,7 +103,7 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
     m_Stream.SetDeadline(m_Server.Options.IdleSeconds);
     http::async_read_header(m_Stream, m_Buffer, *m_Parser, [self = shared_from_this()](ErrorCode error, size_t) {
       if (!error) return self->Judge();
-      // Bytes that are no request deserve to be told; a connection that ended doesn't.
+      // A client that sends no proper request is told so; one that has hung up isn't.
       ErrorCode malformed = http::error::bad_method;
       if (error.category() == malformed.category() && error != http::error::end_of_stream)
         self->Answer({error == http::error::body_limit ? 413 : 400, ""}, false);
@@ -141,7 +141,7 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
   void ReadOn() {
     if (m_Parser->is_done()) return Handle();
     http::async_read_some(m_Stream, m_Buffer, *m_Parser, [self = shared_from_this()](ErrorCode error, size_t) {
-      if (self->m_HasGivenWay) error = asio::error::operation_aborted;  // though it had read something before
+      if (self->m_HasGivenWay) error = asio::error::operation_aborted;  // even if this read succeeded just before
       const bool hasRoom = error || self->Hold(self->m_Parser->get().body().size());
       if (!error && hasRoom) return self->ReadOn();
       --self->m_Server.Unanswered;
@@ -153,7 +153,7 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
   void Handle() {
     m_Stream.ClearDeadline();  // the handler has its own limits
     ++m_Server.Busy;
-    m_Seat->SetSilent(true);  // perhaps he hangs up, and nothing says so before his turn
+    m_Seat->SetSilent(true);  // its client may hang up unnoticed, so another may have the seat
     m_Server.Waiting.insert(shared_from_this());
     m_Server.Queue.Add(m_Address, reinterpret_cast<uintptr_t>(this), weak_from_this());
     BeginNext(m_Server);
@@ -231,7 +231,7 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
       return HttpReply{500, ""};
     }
   }
-  // Errors need them too, or a page can't tell them from a broken line. The rest answers a browser's question ahead.
+  // Errors need the first field, too, or a page sees only a broken connection. 204 answers a browser that asks ahead.
   const char* OriginFields(int status) const {
     if (!m_Server.Options.AnyOrigin) return "";
     if (status != 204) return "Access-Control-Allow-Origin: *\r\n";
@@ -250,7 +250,7 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
     m_AnswerBody = std::move(reply.Body);
     m_Seat->SetSilent(true);
     m_Memory = MemoryFor(m_AnswerBody.size());
-    Hold(m_AnswerBody.size());  // it is there, with room or without
+    Hold(m_AnswerBody.size());  // the answer exists already, so it counts even without room
     m_Stream.SetDeadline(m_Server.Options.RequestSeconds);
     std::array answer{asio::buffer(m_AnswerHead), asio::buffer(m_AnswerBody)};
     asio::async_write(m_Stream, answer, [self = shared_from_this()](ErrorCode error, size_t) {
@@ -299,7 +299,7 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
   void GiveWay() {
     m_HasGivenWay = true;
     m_Stream.Close();
-    const auto self = shared_from_this();  // perhaps the last one is among those who wait for a worker
+    const auto self = shared_from_this();  // keeps this session alive when Waiting lets go of it
     if (m_Server.Waiting.erase(self) > 0) return Drop();
     Release();
   }

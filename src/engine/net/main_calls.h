@@ -18,7 +18,7 @@ auto CallMain(F call, std::chrono::milliseconds limit = std::chrono::seconds(5))
   return result;
 }
 
-void ServeMainCalls();  // the loop does this in each frame; who blocks it to wait for workers must do it too
+void ServeMainCalls();  // the loop does this in each frame; code that blocks it to wait for workers must, too
 void ServeMainCallsUntil(std::chrono::steady_clock::time_point end);  // in place of sleeping, so that no worker waits
 
 }  // namespace engine

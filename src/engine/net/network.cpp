@@ -140,8 +140,8 @@ void NetworkClient::Receive() {
   if (!m_Transport) return;
   std::vector<TransportEvent> events = std::move(m_Events);
   m_Transport->Take(events);
-  // A page may have stood still for long, and what came meanwhile follows only after this frame: that counts as a
-  // moment.
+  // After a page stood still, the messages of that time arrive only after this frame. So any pause counts as one second
+  // of silence at most.
   m_Silence = events.empty() ? m_Silence + std::min(loop.Time.Real - m_LastReceive, 1.0) : 0;
   m_LastReceive = loop.Time.Real;
   for (TransportEvent& event : events) {

@@ -2,8 +2,8 @@
 // The two ends of the game's network: numbered calls, who is connected, and the server's tick.
 //
 //   NetworkServer server(Listen(options, error));
-//   server.On(Calls::Chat, [&](ConnectionId from, std::span<const uint8_t> text) { server.Call(from, Calls::Chat,
-//   text); }); each frame: server.Receive(); ... server.Flush();
+//   server.On(Calls::Chat, [&](ConnectionId from, Bytes text) { server.Call(from, Calls::Chat, text); });
+//   server.Receive();  // at the start of each frame; at its end server.Flush()
 #include <array>
 #include <functional>
 #include <unordered_map>
@@ -41,7 +41,7 @@ class NetworkServer {
   std::array<Handler, 256> m_Handlers;
   std::unordered_map<ConnectionId, std::string> m_Connections;  // with their addresses
   std::vector<TransportEvent> m_Events;
-  double m_LastGreeting = 0;  // greeting goes on, since a page hears nothing else of a connection that has died
+  double m_LastGreeting = 0;  // repeated, or a page couldn't notice that its connection has died
 };
 
 // One connection to a server; make a new one to connect again.

@@ -22,7 +22,7 @@ class Seats {
   class Seat {  // is free again when it is destroyed
    public:
     ~Seat();
-    void SetSilent(bool isSilent);  // a new one is
+    void SetSilent(bool isSilent);  // a new seat is silent
 
    private:
     friend class Seats;
@@ -42,7 +42,7 @@ class Seats {
 
  private:
   void Free(Seat& seat);
-  void Forget(Seat& seat);  // as a silent one
+  void Forget(Seat& seat);  // takes it off the list of silent ones
 
   const size_t m_Most, m_MostOfAddress;
   std::mutex m_Mutex;

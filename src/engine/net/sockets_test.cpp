@@ -307,7 +307,7 @@ TEST_CASE("clients that misbehave don't disturb the others") {
   CHECK(SecondsOf([&] { server.Server.reset(); }) < 1.3);
 }
 
-TEST_CASE("a line without end is hung up on, by servers and by the game, and a long body in chunks arrives") {
+TEST_CASE("servers and the game hang up on an endless line, but take a long body in chunks") {
   const std::string head = "Transfer-Encoding: chunked\r\n\r\n", endless(900000, 'a');
   TestServer rooms({});
   std::string error;
@@ -389,7 +389,7 @@ TEST_CASE("HTTP: idle connections and unfinished bodies give way to a request") 
 }
 
 TEST_CASE("HTTP: one address doesn't delay another, also behind a proxy, and a client that hangs up is dropped") {
-  for (const size_t size : {30000, 1}) {  // there is no room for more of the long ones, or no seat
+  for (const size_t size : {30000, 1}) {  // the long bodies run out of memory, the short ones out of seats
     CAPTURE(size);
     std::atomic<int> begun{0};
     std::atomic<bool> mayEnd{false};

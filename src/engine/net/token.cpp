@@ -80,7 +80,7 @@ std::string AccountKey::MakeToken(std::string_view id, int platform, int64_t exp
   return Sign(fmt::format("{}.{}.{}", id, platform, expires));
 }
 std::string AccountKey::MakeToken(int platform, int64_t expires, std::string_view store) const {
-  // Earlier versions read a number that begins with a zero like any other.
+  // The zero keeps the token from later versions, which refuse it. Earlier ones read the number as usual.
   if (store.empty()) return Sign(fmt::format("{}.{}.0{}", Id(), platform, expires));
   return Sign(fmt::format("{}.{}.{}.{}", Id(), platform, expires, store));
 }

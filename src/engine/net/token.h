@@ -17,10 +17,10 @@ class AccountKey {
   const std::string& Public() const { return m_Public; }
   std::string Id() const;
 
-  // For one store alone, so that a server can't open others with it. "": for a server of an earlier version, which
-  // can't say what store it has; others refuse it.
+  // Opens one store alone, so that its server can't use the token elsewhere. Servers of earlier versions can't say what
+  // store they have. They get a token with an empty `store`, which all others refuse.
   std::string MakeToken(int platform, int64_t expires, std::string_view store) const;
-  // For every store, as earlier games make it, and a sign-in service that vouches for its users' ids.
+  // Opens every store. Earlier games make such tokens, and so do sign-in services, which vouch for their users' ids.
   std::string MakeToken(std::string_view id, int platform, int64_t expires) const;
 
   // Proves to the asker that this side has the key, and tells nothing else.

@@ -1,5 +1,5 @@
 #pragma once
-// A websocket connection to a server. Its events come in frames, in order; none comes after the object is destroyed.
+// A websocket connection to a server. The loop raises its events in order, and none after the object is destroyed.
 #include <memory>
 #include <string>
 

@@ -57,7 +57,7 @@ struct Outgoing {
 
 class Session;
 
-// One thread and its connections. Only that thread touches what has no remark.
+// One thread and its connections. Members that other threads touch say so.
 struct Worker {
   asio::io_context Context{1};
   asio::executor_work_guard<Executor> Work{Context.get_executor()};
@@ -115,7 +115,7 @@ class Session : public std::enable_shared_from_this<Session> {
       if (m_Buffers.size() == most) break;
     }
     m_Writing = true;
-    m_Socket->async_write(std::span<const asio::const_buffer>(m_Buffers),  // which Beast copies more than once
+    m_Socket->async_write(std::span<const asio::const_buffer>(m_Buffers),  // a span: Beast copies it several times
                           [self = shared_from_this()](ErrorCode error, size_t size) { self->Wrote(error); });
   }
   void Close(websocket::close_code code) {  // after what is queued

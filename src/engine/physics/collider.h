@@ -19,8 +19,8 @@ class Collider : public Component {
  public:
   ~Collider() override;
 
-  // A trigger stops nothing and tells what enters and leaves it. What is destroyed or switched off inside doesn't
-  // leave.
+  // A trigger stops nothing and tells what enters and leaves it. A collider that is switched off inside leaves it, too,
+  // but nobody hears of one that is destroyed there.
   Event<Collider&> OnTriggerEnter, OnTriggerExit;
   // These tell of this collider alone, also when it stands still. Its body tells of all its colliders. An exit has no
   // contact points.

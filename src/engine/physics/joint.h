@@ -20,12 +20,12 @@ class Joint : public Component {
   float BreakForce = INFINITY, BreakTorque = INFINITY;  // newtons, newton metres
   Event<> OnBreak;
 
-  void Apply();  // after fields were changed; the bodies are at rest to each other as they stand now
+  void Apply();  // to be called after changes of the fields; the bodies are tied as they stand now
   bool Uses(const RigidBody& body) const { return m_Own == &body || m_Other == &body; }
 
  protected:
   Joint();
-  void OnEnable() override { Tie(); }  // after a while without it, as it was first made
+  void OnEnable() override { Tie(); }  // ties two bodies again as they first were
   void OnDisable() override { Release(); }
 
   // Frames with x along the axis, in the spaces of the centres of mass.
@@ -57,7 +57,7 @@ struct JointSpring {
   float Target = 0;             // degrees
 };
 
-// Turns about its axis. The angle is the own body's turn since the joint was made, clockwise seen along the axis' end.
+// Turns about its axis. The angle is the own body's turn since the joint was made, clockwise seen from the axis' tip.
 class HingeJoint : public Joint {
   CLASS(HingeJoint, Joint)
  public:

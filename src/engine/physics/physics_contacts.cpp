@@ -66,7 +66,7 @@ void PhysicsScene::TellContacts() {
     RigidBody* inside = meeting.Trigger ? b->m_Body : nullptr;
     const bool isNewBody = isNew || known->Body != inside;
     if (known && isNewBody) ended.push_back(*known);
-    if (isNewBody && !isNew) ended.back().B = nullptr;  // it came loose, or is back, and the trigger still has it
+    if (isNewBody && !isNew) ended.back().B = nullptr;  // only its body changed, so the trigger still has it
     Story story{{meeting.Key, a, b, meeting.Trigger, inside}, isNew, isNewBody, points.size(), 0};
     const bool heard = !meeting.Trigger && (hears(*a, isNew) || hears(*b, isNew));
     for (; i < meetings.size() && meetings[i].Key == meeting.Key; ++i) {

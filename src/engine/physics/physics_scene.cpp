@@ -270,7 +270,7 @@ void PhysicsScene::PlaceBody(RigidBody& body, bool keepVelocity) {
   body.m_Last = body.m_Current = pose;
   btTransform transform = ToBullet(Pose{pose * body.m_Center, pose.Rotation});
   body.m_Body->setWorldTransform(transform);
-  // A kinematic body gets its velocity from the way between the two.
+  // Bullet takes a kinematic body's velocity from the way between its two transforms.
   if (!body.m_Kinematic || !body.m_Placed) body.m_Body->setInterpolationWorldTransform(transform);
   body.m_Body->updateInertiaTensor();
   body.m_Placed = true;
@@ -337,8 +337,8 @@ void PhysicsScene::Step(float seconds) {
   TellContacts();
 }
 
-// A compound has no continuous collision: before a fast body would pass through something in one step, its speed toward
-// that is cut to what ends just before it.
+// Bullet only checks a compound where a step ends. So a body that would pass through something in one step is slowed
+// down, and ends the step just before it.
 void PhysicsScene::GuardAgainstTunnelling(RigidBody& body, float seconds) {
   btRigidBody& solid = *body.m_Body;
   btVector3 velocity = solid.getLinearVelocity() + solid.getGravity() * seconds;

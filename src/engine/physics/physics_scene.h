@@ -26,7 +26,7 @@ struct LayerFilter : btOverlapFilterCallback {
   bool needBroadphaseCollision(btBroadphaseProxy* a, btBroadphaseProxy* b) const override;
 };
 
-// A town has a thousand bodies, of which a dozen stir. Only those are foreseen and measured anew in a step.
+// A town has a thousand bodies, of which a dozen stir. A step only predicts where those go, and updates their boxes.
 struct QuietWorld : btDiscreteDynamicsWorld {
   using btDiscreteDynamicsWorld::btDiscreteDynamicsWorld;
   static bool Stirs(const btRigidBody& body);
@@ -56,8 +56,8 @@ struct PhysicsScene {
     uint64_t Key;
     Ref<Collider> A, B;
     bool Trigger;
-    Ref<RigidBody> Body{};  // that B belonged to when it was told of the trigger, and which is told of the end
-    bool Again = false;     // is told as if it had ended and begun anew
+    Ref<RigidBody> Body{};  // B's body when it entered the trigger; it is told of the exit, too
+    bool Again = false;     // the next step tells of an exit and a new entry
   };
   std::vector<Touch> Touching;  // by key
 

@@ -54,7 +54,7 @@ TEST_CASE("a box falls on the ground, tells its contact and sleeps") {
   world.Quit();
 }
 
-TEST_CASE("questions find what is there, on the layers asked for") {
+TEST_CASE("rays, sweeps and overlaps find what is there, on the layers asked for") {
   MakeBox("near", {0, 0, 5}, Vec3::One).Layer = 3;
   MakeBox("far", {0, 0, 9}, Vec3::One);
   RigidBody& body = MakeBody("body", {0, 0, 7}, Vec3::One);
@@ -83,7 +83,7 @@ TEST_CASE("questions find what is there, on the layers asked for") {
   world.Quit();
 }
 
-TEST_CASE("triggers tell each collider of a body that comes and goes") {
+TEST_CASE("a trigger reports each collider of a body, as it comes and as it goes") {
   SceneObject& zone = MakeBox("zone", {0, 0, 5}, {4, 4, 4});
   zone.Get<Collider>()->SetTrigger(true);
   RigidBody& body = MakeBody("body", {0, 0, 0}, Vec3::One);

@@ -32,15 +32,15 @@ class RigidBody : public Component {
   RigidBody();
   ~RigidBody() override;
 
-  // Raised inside the physics step, after it, in an order that depends only on the age of those who meet.
+  // Raised at the end of a physics step, in an order that depends only on the age of those who meet.
   Event<const Collision&> OnCollisionEnter, OnCollisionStay;
   Event<Collider&> OnCollisionExit;
   Event<Collider&> OnTriggerEnter, OnTriggerExit;  // with the trigger
-  void EnterTriggersAgain();  // those that it stands in, after the next step: for one that means something new now
+  void EnterTriggersAgain();  // the next step tells of an exit and an entry for each that the body stands in
 
   float Mass() const { return m_Mass; }
   void SetMass(float mass);
-  void SetDamping(float drag, float angularDrag);  // shares of the speed lost each second
+  void SetDamping(float drag, float angularDrag);  // rates: 1 leaves 37 % of the speed after a second
   float Drag() const { return m_Drag; }
   float AngularDrag() const { return m_AngularDrag; }
   Vec3 CenterOfMass() const;  // in the object's space

@@ -37,7 +37,7 @@ struct WheelHit {
   engine::Ref<engine::Collider> Collider;
 };
 
-struct WheelForces {  // newtons: against the ground's push, along and across the wheel
+struct WheelForces {  // newtons from the ground: upward, along and across the wheel
   float Load = 0, Drive = 0, Side = 0;
 };
 

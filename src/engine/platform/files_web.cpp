@@ -20,7 +20,7 @@ std::string ClaimProfile(const std::string& root) { return fmt::format("{}/profi
 
 void MakeLasting(const std::string& path) { PageKeepFile(path.c_str()); }
 
-// The compiler's library would keep a replaced file for good, and find it again once the new one is gone. Nothing can
+// Emscripten's rename() keeps the file that it replaces, and finds it again once the new one is deleted. Nothing can
 // come between the two calls.
 bool MoveOver(const std::string& from, const std::string& to) {
   unlink(to.c_str());

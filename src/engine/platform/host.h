@@ -22,7 +22,7 @@ void ReloadPage();
 
 // For the engine; the game calls Application::OpenLink and WriteFile.
 bool OpenInBrowser(const std::string& link);
-void MakeLasting(const std::string& path);                      // that the file was written, or that it is gone
+void MakeLasting(const std::string& path);                      // stores for good that a file was written or deleted
 bool MoveOver(const std::string& from, const std::string& to);  // in place of the file there; errno says why not
 
 }  // namespace engine

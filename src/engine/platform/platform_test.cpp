@@ -13,8 +13,6 @@
 
 using namespace engine;
 
-namespace {}  // namespace
-
 TEST_CASE("settings come from the nearest source") {
   TestFolder folder;
   WriteFile(folder.Path + "/config.json",

@@ -15,7 +15,7 @@ enum class StoreStatus : uint8_t {
   NotFound,     // the only one after which a document may be created
   Duplicate,    // another document holds this value of a key
   Unavailable,  // no connection, disk full: it may work later
-  Refused,      // the login: it works once somebody has changed that
+  Refused,      // the login failed: it works once somebody has corrected it
   Failed,
 };
 

@@ -13,7 +13,7 @@ class StoreLease {
   explicit StoreLease(std::shared_ptr<DocumentStore> store, Seconds pause = Seconds(3));
   ~StoreLease();  // gives it back
 
-  // Duplicate: another program works with this database. Waits for as long as a killed one might still be alive.
+  // Duplicate: another program works with this database. Waits until the lease of a killed program has run out.
   StoreStatus Take();
   // To be called often, and before each change. False: another program has it now, and nothing may be written.
   bool Renew();

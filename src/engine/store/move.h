@@ -10,8 +10,8 @@ struct KeptCollection {
 };
 using KeptCollections = std::vector<KeptCollection>;  // all that a program keeps, but for the database's identity
 
-// `from` is a file, or the address of a MongoDB server; `database` counts where that names none. What prevents it, for
-// the operator, or "". Nothing is changed there, and nothing here that was there before.
+// `from` is a file, or the address of a MongoDB server; `database` counts where that names none. Returns "", or for the
+// operator what went wrong. Copies only into an empty database, and doesn't change the old one.
 std::string CopyDatabase(const std::string& from, const std::string& database, DocumentStore& to,
                          const KeptCollections& collections);
 

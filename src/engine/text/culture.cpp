@@ -21,7 +21,7 @@ std::string Utf8(const icu::UnicodeString& text) {
   return result;
 }
 
-// The catalogue writes "d.M.y, h:mm a"; ours "dd.MM.yyyy" and "h:mm tt".
+// ICU writes "d.M.y" and "h:mm a", where FormatDate wants "d.M.yyyy" and "h:mm tt".
 std::string DatePattern(const icu::Locale& locale, icu::DateFormat::EStyle date, icu::DateFormat::EStyle time) {
   std::unique_ptr<icu::DateFormat> format(icu::DateFormat::createDateTimeInstance(date, time, locale));
   auto* simple = dynamic_cast<icu::SimpleDateFormat*>(format.get());

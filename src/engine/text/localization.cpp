@@ -147,7 +147,7 @@ const std::string& Localization::Translate(std::string_view term) const {
   return text ? *text : none;
 }
 
-// Gaps between the languages are found where the texts are read.
+// Asks the current language alone, since FindGaps reports what the others lack.
 std::string FaultOfTerm(std::string_view term) {
   if (term.empty() || localization.Languages().empty() || localization.Has(term)) return {};
   return fmt::format("no text '{}' in the language files", term);

@@ -1,4 +1,4 @@
-// This is a file of its own, so that the page, which never asks, needs none of ICU's tables for it.
+// Only servers compare looks. In a file of its own this code keeps ICU's tables for it out of the page.
 #include <unicode/normalizer2.h>
 #include <unicode/uchar.h>
 #include <unicode/unistr.h>

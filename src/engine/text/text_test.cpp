@@ -259,7 +259,7 @@ TEST_CASE("the game's own texts are complete in every language") {
 
 TEST_CASE("the texts avoid the commonest slips of their language") {
   const std::pair<const char*, Pattern> languages[] = {
-      // The form of address and the glossary.
+      // The game says "ты" to the player, and the glossary replaces the other words.
       {"ru",
        Pattern("\\b(вас|вам|вами|ваш\\w*|вы(?! кто такие)|\\w{2,}(ите|йте|ьте)(сь)?|проедь|деньг\\w*|денег|руление)\\b",
                true)},

@@ -1,5 +1,5 @@
 #pragma once
-// Text as people see it. All texts are UTF-8; lengths that players are held to count 16-bit units, as peers and the
+// Text as people see it. All texts are UTF-8. Limits for what players write count 16-bit units, as peers and the
 // chat do.
 #include <array>
 #include <cstddef>
@@ -38,8 +38,8 @@ std::string Capitalized(std::string_view text);
 bool EqualsIgnoringCase(std::string_view a, std::string_view b);
 bool ContainsIgnoringCase(std::string_view text, std::string_view part);
 
-// Two texts that people may take for each other have one of these in common, whatever alphabets, spaces and invisible
-// characters they are made of: the first as small letters, the second as they are written (a large I is a small l).
+// Two texts that people may take for each other have one of these in common, in spite of other alphabets, spaces and
+// invisible characters. The first ignores large and small letters; in the second a large I looks like a small l.
 std::array<std::string, 2> LooksOf(std::string_view text);
 
 // The order in which people look for names, in the current culture: negative, 0 or positive.

@@ -61,7 +61,7 @@ static const void* DefaultOf(const Field& field, const TypeInfo& type) {
 
 static bool IsZeroRecord(const void* record, const TypeInfo& type);
 
-// `usual` is what a new record has here: the zero of types that only know themselves what it is.
+// `usual` is the field's value in a new record. It counts as the zero of a CustomValue.
 static bool IsZero(const void* value, const ValueType& type, const void* usual) {
   switch (type.Kind) {
     case Kind::Float: return *static_cast<const float*>(value) == 0;
@@ -72,7 +72,7 @@ static bool IsZero(const void* value, const ValueType& type, const void* usual) 
     case Kind::Map: return type.Resize && type.Count(value) == 0;
     case Kind::Optional:
     case Kind::Owned: return !type.Get(value);
-    case Kind::Ref: return true;  // saved documents hold ids
+    case Kind::Ref: return true;  // references are never saved
     case Kind::Custom: return usual && type.Custom->Same(value, usual);
     default: {
       auto* bytes = static_cast<const char*>(value);

@@ -101,6 +101,6 @@ template <class T> bool FromJson(T& value, const JsonValue& from, const Format& 
 
 // "Kelto.RewardSystem.RewardCurrency, Kerbside"
 std::string StoredTypeName(const TypeInfo& type);
-const TypeInfo* FindStoredType(std::string_view name);  // among described classes only; nullptr for all else
+const TypeInfo* FindStoredType(std::string_view name);  // nullptr for a class without STORED_AS
 
 }  // namespace engine

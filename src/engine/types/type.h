@@ -145,7 +145,7 @@ struct TypeInfo {
  private:
   mutable const void* m_Defaults = nullptr;
 };
-TypeInfo* FindType(std::string_view name);      // a closed set, so also the guard for class names in outside texts
+TypeInfo* FindType(std::string_view name);      // nullptr if it isn't described, so outside texts may name it
 const TypeInfo* TypeOf(const std::type_info&);  // dynamic type of a polymorphic value
 const std::vector<TypeInfo*>& AllTypes();       // sorted by order, then name: independent of how programs are linked
 
@@ -174,7 +174,7 @@ class FieldEdit {  // what can be said of a field after its name
   Field& m_Field;
 };
 
-class DescriptionBase {  // what needs no template stays out of them: half the compile time
+class DescriptionBase {  // the part that needs no template, which halves the compile time
  public:
   explicit DescriptionBase(TypeInfo& type) : m_Type(type) {}
   void Order(int order) { m_Type.Order = order; }
@@ -216,7 +216,7 @@ template <class T> class Description : public DescriptionBase {
   }
 };
 
-class Registration {  // only linked at start; a type is built on first use
+class Registration {  // joins a list when the program starts; its type is built on first use
  public:
   Registration(const char* name, void (*build)(TypeInfo&));
   TypeInfo& Info();

@@ -142,7 +142,7 @@ TEST_CASE("a song is in memory only until it plays, and plays to its end; one th
     while (radio.IsPlaying()) world.Frame(0.1);
     return loop.Time.Real - start;
   };
-  for (int i = 1; i <= 3; ++i) {  // while one is made, another would be, too
+  for (int i = 1; i <= 3; ++i) {  // one after another, since two could be made at the same time
     play(1);
     while (ear.Voices < i) world.Frame(0.001);
   }
