@@ -175,6 +175,10 @@ TEST_CASE("looking away pauses, but never undoes somebody else's pause") {
   mute.OnFocus(false);
   CHECK(GameControl::IsTimePaused());
   mute.OnFocus(true);
+  mute.OnFocus(false);
+  mute.DontControll();  // an advert ends while the player looks away
+  mute.OnFocus(true);
+  CHECK(!GameControl::IsTimePaused());
   mute.m_PauseInLossFocus = false;
   mute.OnFocus(false);
   CHECK(!GameControl::IsTimePaused());

@@ -52,7 +52,7 @@ void YandexMute::OnFocus(bool focused) {
   } else if ((m_PreviousGameplayValue = GameControl::InGameplay())) {
     GameControl::SetGameplay(false);
   }
-  if (!m_PauseInLossFocus || !m_CanControll || (m_IsPaused && !m_PausedIsMe)) return;
+  if (!m_PauseInLossFocus || (!m_PausedIsMe && (!m_CanControll || m_IsPaused))) return;
   m_PausedIsMe = !focused;
   Apply();
 }

@@ -14,7 +14,7 @@ class YandexMute : public Drav::SingletoneBase<YandexMute> {
  public:
   void PauseGame() { Count(1); }  // the game runs on after as many calls of the other one
   void UnpauseGame() { Count(-1); }
-  void DontControll();  // focus changes mean nothing for a fifth of a second: an advert has just closed
+  void DontControll();  // looking away pauses nothing for a fifth of a second: an advert has just closed
   void OnFocus(bool focused);
   bool IsPaused() const { return m_IsPaused; }
 
