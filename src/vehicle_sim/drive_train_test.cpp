@@ -54,7 +54,7 @@ TEST_CASE("stronger anti-lock brakes let go at less slip, and both pedals togeth
   CHECK(BrakeWheel(seen, false, 0).HandBrake);
 }
 
-TEST_CASE("the limiter cuts, and power fades above the speed limit") {
+TEST_CASE("the limiter cuts, and the power fades out towards the speed limit") {
   EngineConfig engine;
   EngineState state;
   state.EngineIsOn = true;
@@ -65,5 +65,8 @@ TEST_CASE("the limiter cuts, and power fades above the speed limit") {
   for (int i = 0; i < 50; ++i) cuts += StepEngine(state, engine, 0, seen, 0.02f);
   CHECK(cuts > 1);
   CHECK(state.EngineRPM <= engine.MaxRPM);
-  CHECK(EngineTorque(state, engine, 0, 0) >= 0);
+  engine.MotorTorqueFromRpmCurve = {{0, 1}, {9, 1}};
+  engine.SpeedLimitKilometersPerHour = 144;
+  for (auto [speed, torque] : {std::pair(20, 1.f), {30, 0.5f}, {40, 0.f}, {60, 0.f}})
+    CHECK(EngineTorque(state, engine, 0, float(speed)) == doctest::Approx(torque));
 }
