@@ -1,8 +1,8 @@
 // Strangers misbehave against the built servers, over bare sockets, while an honest player asks again and again. He
-// must be answered within 100 ms, the server may grow by less than 20 MB, and the next player must get in. Other work
-// on the machine mustn't count, and in a virtual machine any sleep may last a tenth of a second too long. So the 100 ms
-// hold for the server's own work during a round trip, plus the frame that it sleeps. The time by the clock only has to
-// show that the server never blocks; it leaves out how long threads wait for a processor.
+// must be answered within 100 ms, the server may grow by less than 20 MB, and the next player must get in. A busy or
+// virtual machine can delay an answer, so two times are measured. The 100 ms are the server's own work for the answer,
+// and the frame that it sleeps. The time by the clock, without the threads' waits for a processor, may be 300 ms. It
+// shows that the server never blocks.
 #include <doctest/doctest.h>
 #include <fcntl.h>
 #include <sys/resource.h>
@@ -186,7 +186,7 @@ class Server {
     return kilobytes / 1024;
   }
   struct Milliseconds {
-    double Working = 0, WithoutProcessor = 0;  // of the server's threads; the latter also of the player's own
+    double Working = 0, WithoutProcessor = 0;  // the server's threads; WithoutProcessor has the player's, too
   };
   Milliseconds Spent() const {
     Milliseconds sum;
@@ -298,7 +298,7 @@ void MakeThousandsOfRooms() {
         maker.Send({maker.As.Create(options)});
       }
     }
-    std::this_thread::sleep_for(1s);  // a room that is visited in a later second stays for longer when it is empty
+    std::this_thread::sleep_for(1s);  // the server counts a visit only from the next second on
     for (char which : {'a', 'b', 'c'}) {
       for (Driver& maker : makers) {
         maker.As.Room = roomOf(maker, which);
@@ -590,7 +590,7 @@ TEST_CASE("a room shows a player's name from the chat, not the one that his game
   auto his = [&](const std::string& called) { return fmt::format("{0} {1} {1}", liar.ExtId, called); };
 
   REQUIRE(mateDrives.Enter("room"));
-  std::this_thread::sleep_for(200ms);  // the room lets players in one after another, and a score counts after that
+  std::this_thread::sleep_for(200ms);  // then the room admits the liar at once; before that his score wouldn't count
   liarDrives.As.Room = "room";
   const std::string board = Drav::GameConstants::MP_LEADERBOARDS[1].id;
   const LeaderboardTable score(board, {}, 30, {{liarId, "", 500}});
@@ -755,7 +755,7 @@ TEST_CASE("the chat withstands strangers") {
     honest.Say("CONNECT_TO_ROOM", global);
     const bool isQuick = server.Withstand(misdeed, [&] { return honest.IsAnswered(); });
     Chatter next;
-    CHECK((next.IsAnswered() && next.IsAnswered()));  // also after the lists that greet him
+    CHECK((next.IsAnswered() && next.IsAnswered()));  // also once he has got his first lists
     return isQuick;
   });
 }

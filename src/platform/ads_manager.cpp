@@ -38,8 +38,8 @@ void FullScreenAd::Opened() {
   CallIfSet(std::exchange(_onOpen, {}));
   OnAdShowAnalytics(_placement, false);
 }
-// The game runs again before anybody is told, so that whoever shows the next advert from inside a call finds it in
-// order.
+// The game runs again before anybody is told that the advert has ended. So the next advert can be shown from inside
+// that call, and pauses the game anew.
 AdCall FullScreenAd::Ending(AdCall tell) {
   return [this, manager = engine::Ref<AdsManager>(_manager), tell] {
     if (!manager) return;
@@ -132,7 +132,7 @@ void AdsManager::PauseGame() {
   m_Paused.Time = mode != SceneMode::Multiplayer;
   m_Paused.Gameplay = (mode == SceneMode::Single || mode == SceneMode::Multiplayer) && GameControl::InGameplay();
   if (m_Paused.Time) Drav::YandexMute::Instance().PauseGame();
-  m_Paused.Sound = !WebAudioController::MasterMute();  // also a game that stands is heard, in its settings
+  m_Paused.Sound = !WebAudioController::MasterMute();  // the settings pause the game, but not its sound
   if (m_Paused.Gameplay) GameControl::SetGameplay(false);
   if (m_Paused.Sound) WebAudioController::MasterMute(true);
 }

@@ -1,6 +1,6 @@
 #pragma once
 // The game's one entry to full-screen adverts. Everybody who shows one names a place, and gets exactly one answer;
-// while it is on screen the game waits.
+// while it is on screen the game waits, or its room goes on without sound.
 #include <functional>
 #include <string>
 

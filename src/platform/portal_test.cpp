@@ -107,7 +107,7 @@ TEST_CASE("adverts keep their distance, pause the game, and give way to privileg
   CHECK(told == "first second ");
   CHECK(!GameControl::IsTimePaused());
 
-  // A panel that holds the game opens during one, or closes: the game waits for both.
+  // A panel that pauses the game closes or opens during an advert. The game waits until both have ended.
   auto& panel = YandexMute::Instance();
   Pass(60);
   panel.PauseGame();
@@ -120,7 +120,7 @@ TEST_CASE("adverts keep their distance, pause the game, and give way to privileg
   panel.UnpauseGame();
   CHECK(!GameControl::IsTimePaused());
 
-  // One that comes from the settings, where a game that stands is heard, is alone to be heard.
+  // The settings pause the game, but not its sound. An advert that starts there silences it.
   Pass(60);
   panel.PauseGame();
   WebAudioController::MasterMute(false);
@@ -130,7 +130,7 @@ TEST_CASE("adverts keep their distance, pause the game, and give way to privileg
   CHECK(!WebAudioController::MasterMute());
   panel.UnpauseGame();
 
-  // One that comes while another is on the screen: the game waits for both.
+  // A second advert starts while the first is on the screen. The game waits until both have ended.
   Pass(60);
   ads.Rewarded.Show("wheel");
   ads.Interstitial.Show("level_ad");
@@ -185,7 +185,7 @@ TEST_CASE("looking away pauses, but never undoes somebody else's pause") {
   world.Quit();
 }
 
-TEST_CASE("page sources keep their own state, and the engine plays their part") {
+TEST_CASE("a web audio source keeps its own state, while the engine plays its sound") {
   using namespace Web::Audio;
   engine::audioClips.Open("content/sounds");
   auto& source = world.Create("radio").Add<WebAudioSource>();

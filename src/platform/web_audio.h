@@ -1,6 +1,6 @@
 #pragma once
-// Sound that the web page plays instead of the engine: the car radio goes through it on every build.
-// On the web the page fetches and plays the files; elsewhere the engine's own audio serves the page's part.
+// Sound for a web page to play instead of the engine: the car radio goes through it on every build.
+// No page plays it yet. The engine's own audio takes the page's part, on the web, too.
 #include "engine/core/random.h"
 #include "engine/scene/content.h"
 #include "foundation/audio/audio_wrapper.h"
@@ -162,7 +162,7 @@ class WebAudioSource : public Kelto::AudioWrapper::AudioSourceWrapper {
   DistanceModel m_DistanceModel = DistanceModel::Inverse;
 };
 
-// The calls to the page. A web build has one that speaks to it; the engine's is in web_audio_engine.cpp.
+// The calls to the page. The engine's audio answers them (web_audio_engine.cpp), unless UsePage sets another page.
 class WebAudioPage {
  public:
   virtual ~WebAudioPage() = default;

@@ -12,7 +12,7 @@ namespace Vandor::Yandex::Setup {
 class YandexMute : public Drav::SingletoneBase<YandexMute> {
   CLASS(YandexMute, engine::Component)
  public:
-  void PauseGame() { Count(1); }  // the game runs on after as many calls of the other one
+  void PauseGame() { Count(1); }  // the game runs on after as many calls of UnpauseGame
   void UnpauseGame() { Count(-1); }
   void DontControll();  // looking away pauses nothing for a fifth of a second: an advert has just closed
   void OnFocus(bool focused);

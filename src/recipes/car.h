@@ -6,8 +6,8 @@
 //   body, cabin   shells: `plan` is the outline from above [z, x]; `bottom` and `top` run along the car; `side`, `nose`
 //                 and `tail` say how far the wall lies inside the outline from its foot (0) to its top (1); `edge`
 //                 rounds the upper rim, `crown` vaults the lid, `lid` folds it
-//   cuts          outlines on a view (top, side, front, back in metres; window, screen, rear on the cabin as
-//                 [z or x at its foot, height 0 to 1]) that become panels or, with `in`, details of an earlier one
+//   cuts          outlines that become panels or, with `in`, details of an earlier one: on `top`, `side`, `front` or
+//                 `back` in metres, on the cabin's `window`, `screen` or `rear` as [z or x at its foot, height 0 to 1]
 //   add           boxes, balls, tubes, bands around the body, the spare wheel; `spoiler` marks what goes
 //                 when another spoiler is mounted; tubes whose names begin with "exhaust" blow from their ends
 //   stretch       metres that a variant is longer, wider or higher than its base, with round arches: `nose`, `middle`
@@ -58,7 +58,7 @@ struct CarShape {
   Vec3 Deck;                   // the edge at the tail that carries a spoiler
   float DeckWidth = 0;         // of the lid there
   Bounds Cabin;                // from the belt line up; of an open car, what stands above its tub
-  Vec3 Engine;                 // on the body above it
+  Vec3 Engine;                 // where its smoke rises: on the body above it
   Vec3 TailLamp;               // the right one; the left one is its mirror
   CarOutlet Exhaust;
 

@@ -150,7 +150,7 @@ class Ground::Painter {
                [&](size_t i, float distance, float) { Widen(i, Surface::Water, half - distance); });
   }
 
-  // The planted strip between the directions of an avenue. It ends before each crossing, and has a bridge under it.
+  // The planted strip between the directions of an avenue. It ends before each crossing, and goes on over water.
   void DrawMedian(const Street& street) {
     for (size_t k = 0; k + 1 < street.Line.size(); ++k) {
       if (street.Halves[k] < 12.5f) continue;

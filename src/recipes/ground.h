@@ -41,7 +41,7 @@ class Ground {
     Vec2 At;
     float Height;
     std::array<float, Fields> Inside;
-    // The height above the ground line beyond the edge that begins here. NAN: the same piece goes on.
+    // How high the neighbour beyond the edge that begins here lies above the ground line. NAN: the piece goes on there.
     float Beyond = NAN;
   };
   using Piece = std::vector<Corner>;

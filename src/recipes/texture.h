@@ -17,6 +17,6 @@
 namespace engine::recipes {
 
 int TextureSize(const Recipe& recipe);            // pixels on a side; throws Fault
-ImagePainter PaintTexture(const Recipe& recipe);  // a layer with each call; throws Fault
+ImagePainter PaintTexture(const Recipe& recipe);  // a step with each call; throws Fault
 
 }  // namespace engine::recipes

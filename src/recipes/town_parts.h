@@ -1,6 +1,6 @@
 #pragma once
 // All of a town that needs no scene: its plan, ground and layout, and the meshes and colliders made from them, in cells
-// of 100 metres. It is made in small steps, and the last one is kept for the next visit.
+// of 100 metres. It is made in small steps, and the latest town is kept for the next visit.
 #include <deque>
 
 #include "engine/physics/collider.h"

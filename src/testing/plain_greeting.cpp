@@ -37,7 +37,7 @@ PlainGreeting::~PlainGreeting() {
   close(m_Listener);
 }
 
-// Takes what newer games ask out of the request's first line.
+// Hides from the chat what newer games ask in the first line of a request.
 static void HideQuestion(std::string& request) {
   for (const char* word : {"question=", "known="})
     if (const size_t at = request.find(word); at < request.find('\n')) request[at] = '_';

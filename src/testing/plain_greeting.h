@@ -1,6 +1,6 @@
 #pragma once
-// Stands before a chat and makes it greet plainly, as one of an earlier version: it takes the login that the address
-// names, and leaves the question there without an answer. Whatever else is said passes.
+// Stands between players and a chat, and makes the chat greet them as one of an earlier version did: it believes the
+// login in the address, and doesn't answer the question there. Everything else passes unchanged.
 #include <cstdint>
 #include <thread>
 

@@ -21,8 +21,8 @@ static std::string TextOf(const std::string& path) {
 }
 static std::string EndOf(const std::string& log) { return log.substr(log.size() - std::min<size_t>(log.size(), 2000)); }
 
-// A test that fails tells how its programs ended, and leaves what they said and saw. Whether it fails is known when
-// their folder has gone.
+// When a test fails, this prints the end of its programs' logs, and keeps the logs and pictures. They are copied from
+// the test's folder first, because the folder is gone before the test's result is known.
 class Remains : public doctest::IReporter {
  public:
   explicit Remains(const doctest::ContextOptions& options) : m_Output(*options.cout) {}
@@ -81,7 +81,7 @@ static void RemoveForgottenClocks() {
   for (const fs::path& file : forgotten) fs::remove(file, ignored);
 }
 
-// Starts it, and comes back when it can be asked.
+// Starts a server, and waits until its log says that it runs.
 static Process Server(const char* program, const std::vector<std::string>& settings, const std::string& log,
                       std::vector<std::string> environment = {}) {
   const size_t before = TextOf(log).size();

@@ -16,11 +16,11 @@ namespace Played {
 class Servers {
  public:
   explicit Servers(bool start = true);
-  ~Servers();  // tells of deaths that nobody has asked for
+  ~Servers();  // reports servers that ended by themselves, unless Deaths() has
   void Start();
   void StartGameServer();  // anew
   void StartChatServer(bool isOfEarlierVersion = false);
-  std::string Deaths();  // how those of them ended that have, and their last words
+  std::string Deaths();  // which servers have ended by themselves, how, and the end of their logs
   std::vector<std::string> Settings(const std::string& who) const;
   int Port() const { return m_FirstPort; }  // of the rooms; then come the service and the chat
 
@@ -32,15 +32,15 @@ class Servers {
   std::vector<std::string> Settings(const std::string& who, int chatPort) const;
   std::vector<std::string> Clock() const;  // for a server's environment
 
-  const int m_FirstPort = FreePorts(7);                        // the chat takes the one after its own, too
-  std::optional<PlainGreeting> m_Greeting, m_ServiceGreeting;  // before a chat that has the last two ports
+  const int m_FirstPort = FreePorts(7);                        // the chat takes two: its own and the next one
+  std::optional<PlainGreeting> m_Greeting, m_ServiceGreeting;  // stand before a chat of an earlier version
 };
 
 constexpr double Patience = 600;  // seconds for anything; only a test that fails waits so long
 
 class Player {
  public:
-  // One of the same name has the data folder of the one before.
+  // A later player of the same name goes on with the data of the earlier one.
   Player(const Servers& servers, std::string name, const std::string& steps, const std::string& content = "content");
   void Kill();
   void Signal(int signal) { m_Process->Signal(signal); }

@@ -106,7 +106,7 @@ void OpenDoors(Vehicle& car) {
   }
 }
 
-// Shows a car with the tuning that was asked for. Each car gets the next look in the row.
+// Shows a car with the tuning that was asked for. With "livery=3" the first car gets livery 3, the next one 4.
 Vehicle& Show(const Wishes& wishes, int number, const Pose& pose) {
   const std::string& name = wishes.Words[size_t(number)];
   Vehicle* car = content.New<Vehicle>("vehicles/" + name);

@@ -5,7 +5,7 @@
 //   panel_check                    all of content/ui, and the example of docs/panel.md
 //   panel_check garage pictures    those whose address begins so, with pictures in build/pictures/panels
 //   panel_check hud pictures       only the driving pictures
-//   panel_check drawn              draws all without keeping pictures, which take most of the time
+//   panel_check drawn              draws all without writing pictures, since writing takes most of the time
 #include <cctype>
 #include <cstdio>
 #include <map>

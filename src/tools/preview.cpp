@@ -271,8 +271,8 @@ int main(int count, char** arguments) {
     columns = std::min(4, int(pictures.size()));
   } else {
     std::fprintf(stderr,
-                 "preview cars [NAME...] | rows NAME... | car NAME [yaw] | town NAME [eye x, y, z, aim x, y, z] | "
-                 "texture NAME...   [picture.png]\n");
+                 "preview cars [NAME...] | rows NAME... | car NAME [yaw] | garage [CAR] | thing NAME... | map TOWN | "
+                 "texture NAME... | town TOWN [eye x, y, z, aim x, y, z]   [picture.png]\n");
     return 2;
   }
   bool written = SavePng(out, Sheet(pictures, columns));

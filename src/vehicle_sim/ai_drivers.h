@@ -98,7 +98,7 @@ class BaseAIControl : public engine::Component, public ICarControl {
   void Stop(bool handBrake);
   void DriveAt(float speed);
   void SteerAt(const engine::Vec3& point);
-  float AngleTo(const engine::Vec3& point) const;  // of the car's heading, right positive
+  float AngleTo(const engine::Vec3& point) const;  // degrees from the car's heading, right positive
   bool HandleStuck();                              // true while the car reverses
   bool Probe(const engine::Vec3& localPoint, const engine::Vec3& localDirection, float length, engine::RayHit& hit);
 

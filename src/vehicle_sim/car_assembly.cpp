@@ -70,7 +70,7 @@ void CarAssembly::MakeWheels(CarModel& model) {
     SceneObject& view = *model.Wheel(i);
     SceneObject& spring = world.Create("suspension " + view.Name.substr(6), &Object());
     spring.Layer = Object().Layer;
-    // Where the wheel is when its spring is pressed together.
+    // The spring's object stands where the wheel is when the spring is pressed together.
     Vec3 rest = view.LocalPosition();
     spring.SetLocalPosition(rest + Vec3::Up * (m_SuspensionDistance * (1 - m_SuspensionRest)));
     view.SetParent(&spring, true);

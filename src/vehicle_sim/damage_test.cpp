@@ -28,7 +28,7 @@ TEST_CASE("hits: strength is capped, glancing ones do nothing, light obstacles c
   CHECK(MassFactorOf(200, 1000) == 1);
 }
 
-TEST_CASE("contacts: three of a collision do damage; soft ones and those of another player's car don't") {
+TEST_CASE("contacts: at most three of a collision do damage; soft ones and those of another player's car do none") {
   MakeTestGround();
   TestCar car = MakeTestCar("saloon", "saloon");
   Pass(0.1f);

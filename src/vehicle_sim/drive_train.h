@@ -18,7 +18,7 @@ struct EngineState {
 };
 
 struct EngineReading {
-  float Slip = 0;      // mean of the drive wheels, in shares of the slip of best grip
+  float Slip = 0;      // mean of the drive wheels; 1: the slip of best grip
   float WheelRpm = 0;  // mean of the drive wheels that are still on
   int Gear = 0;
   float GearRatio = 0;  // of that gear, with the main ratio
@@ -47,7 +47,7 @@ struct GearReading {
 };
 struct GearChoice {
   enum Kind { Stay, Up, Down } Shift = Stay;
-  int Gear = 0;  // taken at once, after the shift
+  int Gear = 0;  // the gear to be in after the shift
 };
 GearChoice ChooseGear(const EngineConfig& engine, const GearReading& seen);
 

@@ -77,7 +77,7 @@ class TerrainGroundEntity : public IGroundEntity {
   GroundType DefaultType = GroundType::Default;
   std::vector<TerrainGroundConfig> GroundConfigs;
 
-  // The weights of all textures, cell by cell: along x, then along z.
+  // `weights` has one number for each texture of each cell. The cells follow each other along z first, then along x.
   void CacheDominantTextures(int width, int height, int layers, const std::vector<float>& weights,
                              const engine::Vec2& size);
   const GroundConfig* GetGroundConfig(const engine::Vec3& position) override;

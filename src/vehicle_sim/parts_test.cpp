@@ -73,7 +73,7 @@ TEST_CASE("ground kinds: unknown places count as the default, and a wheel feels 
   world.Quit();
 }
 
-TEST_CASE("a car forgets the ground under its wheels when that goes while the car is switched off") {
+TEST_CASE("a car that is switched on again has forgotten ground that was removed meanwhile") {
   MakeTestGround();
   SceneObject& below = world.Create("another car");
   below.SetPosition({0, 0.5f, 0});

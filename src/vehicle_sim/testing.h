@@ -1,6 +1,6 @@
 #pragma once
 // For tests, benchmarks and pictures: a car's owner object without a game, a test ground, and a driver who has four
-// keys. Include it in one source of a program.
+// keys. Only one compiled file of a program may include it; the tests of a folder are compiled as one.
 #include <fstream>
 
 #include "engine/core/random.h"

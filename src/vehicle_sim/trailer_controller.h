@@ -1,5 +1,5 @@
 #pragma once
-// A vehicle that a car can tow. It pulls its hitch to the car's, brakes with it, and stands on its support leg alone.
+// A vehicle that a car can tow. It pulls its hitch to the car's, and brakes with the car. Alone it stands on a leg.
 #include "engine/physics/joint.h"
 #include "vehicle_sim/vehicle_controller.h"
 

@@ -9,7 +9,7 @@ static const engine::AtReset s_AtReset{&XAds::Reset};
 
 namespace {
 
-// Handlers of which the first that runs removes all.
+// A group of handlers. The first one to run removes them all.
 class OneShot {
  public:
   template <class... A, class F> void Bind(engine::Event<A...>& event, F call) {

@@ -71,7 +71,7 @@ class XAds {
  public:
   static engine::Task<void> Init();
   static bool IsInitialized() { return s_IsInitialized; }
-  static inline std::vector<AdPlace> AdPlaces;  // adverts are shown only for places that are listed
+  static inline std::vector<AdPlace> AdPlaces;  // no advert is shown for a place that isn't listed
   static inline bool AdsEnabled = true;
   static void Reset();  // for tests
 

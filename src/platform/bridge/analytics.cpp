@@ -39,7 +39,7 @@ engine::Task<void> XAnalytics::Init() {
 template <class Q, class V> static void QueueReport(Q& queue, V entry, size_t most) {
   if (queue.size() == most) {
     static bool told = false;
-    if (!std::exchange(told, true)) engine::LogWarning("[XAnalytics] Too much waits: the oldest reports are dropped");
+    if (!std::exchange(told, true)) engine::LogWarning("[XAnalytics] Too many reports wait: the oldest are dropped");
     queue.pop_front();
   }
   queue.push_back(std::move(entry));

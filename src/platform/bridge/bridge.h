@@ -1,5 +1,5 @@
 #pragma once
-// Starts all platform services before the first scene. None waits for another, and none that fails stops the game.
+// Starts all platform services before the first scene. One that fails stops neither the others nor the game.
 #include <string>
 
 namespace Spanlet {

@@ -117,7 +117,7 @@ TEST_CASE("an advert answers once, and the next one loads by itself") {
   world.Quit();
 }
 
-TEST_CASE("reports wait for the services, and revenue is told as each wants it") {
+TEST_CASE("reports wait until the services are ready, and each service is told of revenue in its own way") {
   using Analytics::XAnalytics;
   auto first = std::make_shared<FakeSink>(), second = std::make_shared<FakeSink>(),
        third = std::make_shared<FakeSink>();
@@ -183,7 +183,7 @@ TEST_CASE("the bridge's document: the newer copy wins, and saves go to the accou
   world.Quit();
 }
 
-TEST_CASE("pauses of the app reach the game; zones as the backend wants them") {
+TEST_CASE("the game learns when the app is paused, and the backend gets time zones such as +05:30") {
   XGame::Init();
   std::string told;
   engine::Connections connections;

@@ -34,7 +34,7 @@ class RemoteSettingsFile final : public RemoteSettings {
   explicit RemoteSettingsFile(std::string path) : m_Path(std::move(path)) {}
   engine::Task<void> Fetch() override;
   const std::string* Find(std::string_view lowerCaseKey) override;
-  void WarnOfUnasked() const;  // once all settings have been looked for: the others are misspelt
+  void WarnOfUnasked() const;  // for when the game has read all its settings: any others are misspelt
 
  private:
   void Refresh();

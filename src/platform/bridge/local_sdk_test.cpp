@@ -44,7 +44,7 @@ struct LocalStart {
 
 }  // namespace
 
-TEST_CASE("analytics go to the log, settings come from a file in every kind of number") {
+TEST_CASE("analytics go to the log, and a setting from the file can be read as any type of number") {
   using RemoteConfig::XRemoteConfig;
   LocalStart start;
   engine::WriteFile(start.Folder.Path + "/remote_config.json", R"({"large": 4294967301, "part": 0.1, "word": "x"})");
@@ -67,7 +67,7 @@ TEST_CASE("the bridge's document is a saved game once the player has an account"
   CHECK(saved.find(R"("NotificationsController":false)") != std::string::npos);
 }
 
-TEST_CASE("preferences as a store give back what they were given, and clear only their own") {
+TEST_CASE("the store in the preferences returns what was set, and clears only its own keys") {
   LocalStart start;
   engine::preferences.SetInt("language", 2);
   const engine::JsonValue values[] = {1.5f, "", "12", 0, -7};

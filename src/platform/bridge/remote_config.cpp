@@ -108,7 +108,7 @@ void RemoteConfigState::Reset() {
   Logging = false;
 }
 
-// A value of the bridge counts when it says something else than the caller already does; then what was merged.
+// The bridge's present value counts if it differs from the caller's default. Otherwise the merged value does.
 bool SpanletFlagService::IsInitialized() const { return XRemoteConfig::IsInitialized() && _fetched; }
 std::string SpanletFlagService::Get(std::string_view key, std::string_view defaultValue) const {
   const std::string* live = XRemoteConfig::Find(key);

@@ -26,7 +26,7 @@ struct RemoteConfigExtensions {
     return TryGetParts(key, defaultValue, separator, values);
   }
   static bool TryGetMultiValues(std::string_view key, std::vector<int>& values, const char* defaultValue = "",
-                                char separator = ';');  // false, and none, when one is no number
+                                char separator = ';');  // false, without any values, when one isn't a number
 };
 
 }  // namespace Vandor::Yandex::RemoteConfiguration

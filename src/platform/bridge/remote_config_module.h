@@ -50,7 +50,7 @@ class XRemoteConfig {
   static inline bool s_IsInitialized = false;
 };
 
-// "true" and "false" in any case; a decimal number of 32 bits. With white space around.
+// "true" and "false" in any case; a decimal number of 32 bits. White space around them is ignored.
 std::optional<bool> ParseFlagBool(std::string_view text);
 std::optional<int> ParseFlagInt(std::string_view text);
 

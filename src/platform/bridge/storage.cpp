@@ -159,7 +159,7 @@ void MobileStorageProvider::Set(const std::string& key, JsonValue value) {
 JsonValue MobileStorageProvider::Get(const std::string& key) const {
   CheckStorageKey(key);
   if (!Has(key)) return {};
-  // A preference of another kind answers with the default.
+  // Only a preference that holds a text answers the same to both defaults.
   if (std::string text = engine::preferences.GetString(key, "a"); text == engine::preferences.GetString(key, "b"))
     return text;
   const float number = engine::preferences.GetFloat(key);

@@ -18,7 +18,7 @@ class FakeMongo {
   ~FakeMongo();
   uint16_t Port() const { return m_Port; }
   std::string Address() const { return "mongodb://127.0.0.1:" + std::to_string(m_Port); }
-  std::string LastDatabase();  // that a command about documents named
+  std::string LastDatabase();  // the one that the latest command about documents named
 
   std::atomic<int> DelayMilliseconds{0};  // before each answer, but not to greetings
   std::atomic<bool> HangsUp{false};
