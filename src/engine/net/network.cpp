@@ -49,18 +49,22 @@ const Bytes& Packet::Encoded() const {
   return body.Encoded;
 }
 
+bool TakePacket(std::span<const uint8_t>& frame, ConnectionId connection, std::vector<TransportEvent>& events) {
+  if (frame.size() < Packet::HeadSize) return false;
+  size_t size = GetUint32(frame.data());
+  if (size > frame.size() - Packet::HeadSize) return false;
+  auto content = frame.subspan(Packet::HeadSize, size);
+  events.push_back({.What = TransportEvent::Kind::Call,
+                    .Call = frame[4],
+                    .Connection = connection,
+                    .Content = Bytes(content.begin(), content.end())});
+  frame = frame.subspan(Packet::HeadSize + size);
+  return true;
+}
+
 bool SplitPackets(std::span<const uint8_t> frame, ConnectionId connection, std::vector<TransportEvent>& events) {
-  while (!frame.empty()) {
-    if (frame.size() < Packet::HeadSize) return false;
-    size_t size = GetUint32(frame.data());
-    if (size > frame.size() - Packet::HeadSize) return false;
-    auto content = frame.subspan(Packet::HeadSize, size);
-    events.push_back({.What = TransportEvent::Kind::Call,
-                      .Call = frame[4],
-                      .Connection = connection,
-                      .Content = Bytes(content.begin(), content.end())});
-    frame = frame.subspan(Packet::HeadSize + size);
-  }
+  while (!frame.empty())
+    if (!TakePacket(frame, connection, events)) return false;
   return true;
 }
 

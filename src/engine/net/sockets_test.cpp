@@ -443,12 +443,17 @@ TEST_CASE("a flooding client is read at a bounded rate, without loss") {
       },
       step));
   server.MostInFrame = 0;
-  for (int i = 0; i < 1000; ++i) {
-    clients[0]->Call(1, Bytes{uint8_t(i)});
+  for (bool isOneFrame : {false, true}) {
+    CAPTURE(isOneFrame);
+    for (int i = 0; i < 1000; ++i) {
+      clients[0]->Call(1, Bytes{uint8_t(i)});
+      if (!isOneFrame) clients[0]->Flush();
+    }
     clients[0]->Flush();
+    CHECK(FramesUntil([&] { return answers == 1000; }, step));
+    CHECK(server.MostInFrame <= 2 * 64);  // what came before the last flush, and after it
+    answers = 0;
   }
-  CHECK(FramesUntil([&] { return answers == 1000; }, step));
-  CHECK(server.MostInFrame <= 2 * 64);  // what came before the last flush, and after it
 }
 
 TEST_CASE("a crowd is told everything, in order and to the end") {

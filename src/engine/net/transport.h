@@ -71,7 +71,9 @@ std::unique_ptr<ServerTransport> Listen(const ListenOptions& options, std::strin
 // The address is ws://host:port/ or wss://host/. The attempt goes on in the background.
 std::unique_ptr<ClientTransport> ConnectTo(const std::string& address);
 
-// Splits what one frame carried into its calls. False: it is malformed.
+// Takes the first call off what one frame carried. False: it is malformed.
+bool TakePacket(std::span<const uint8_t>& frame, ConnectionId connection, std::vector<TransportEvent>& events);
+// Takes all of its calls.
 bool SplitPackets(std::span<const uint8_t> frame, ConnectionId connection, std::vector<TransportEvent>& events);
 
 }  // namespace engine

@@ -135,7 +135,11 @@ class Session : public std::enable_shared_from_this<Session> {
   void Resume() {
     m_Taken = 0;
     m_TakenBytes = 0;
-    if (!m_Ended) Read();
+    if (m_Ended) return;
+    if (m_Read.size() > 0)
+      TakeCalls();
+    else
+      Read();
   }
 
  private:
@@ -181,20 +185,24 @@ class Session : public std::enable_shared_from_this<Session> {
     if (m_Ended) return;  // Closed is the last event of a connection
     if (error == websocket::error::closed) return End("closed by the client");
     if (error) return End(error.message());
+    TakeCalls();
+  }
+  // A frame may hold thousands of calls. Those beyond the client's share stay in the buffer until the next Flush.
+  void TakeCalls() {
     std::vector<TransportEvent> calls;
-    std::span frame(static_cast<const uint8_t*>(m_Read.data().data()), m_Read.size());
-    bool sound = true;
-    if (m_Options.Texts)
-      calls.push_back({TransportEvent::Kind::Call, 0, m_Id, Bytes(frame.begin(), frame.end())});
-    else
-      sound = SplitPackets(frame, m_Id, calls);
-    m_Read.consume(frame.size());
-    if (m_Read.capacity() > 4096) m_Read.shrink_to_fit();
-    if (!sound) return Drop("malformed frame");
+    std::span rest(static_cast<const uint8_t*>(m_Read.data().data()), m_Read.size());
+    if (m_Options.Texts) {
+      calls.push_back({TransportEvent::Kind::Call, 0, m_Id, Bytes(rest.begin(), rest.end())});
+      rest = {};
+    }
+    while (!rest.empty() && m_Taken + int(calls.size()) < m_Options.CallsPerFlush)
+      if (!TakePacket(rest, m_Id, calls)) return Drop("malformed frame");
     if (!std::exchange(m_HasSpoken, true)) m_Seat->SetSilent(false);
     m_Taken += std::max(int(calls.size()), 1);
-    m_TakenBytes += frame.size();
+    m_TakenBytes += m_Read.size() - rest.size();
     if (!m_Closing) m_Inbox.Put(std::move(calls));
+    m_Read.consume(m_Read.size() - rest.size());
+    if (m_Read.size() == 0 && m_Read.capacity() > 4096) m_Read.shrink_to_fit();
     if (m_Taken >= m_Options.CallsPerFlush || m_TakenBytes >= m_Options.MaxFrame)
       m_Worker.Paused.push_back(shared_from_this());
     else
