@@ -83,12 +83,13 @@ template <class Work> class FairQueue {
       LetTakeTurns(turn.Address, own);
   }
 
-  // All of this for a server that works on one thread: turns until the time is up. The rest waits for the next call.
-  template <class F> void Run(double seconds, F work) {
+  // All of this for a server that works on one thread: turns until the time is up, or until the server has to stop. The
+  // rest waits for the next call.
+  template <class F, class G = bool (*)()> void Run(double seconds, F work, G hasToStop = [] { return false; }) {
     using Clock = std::chrono::steady_clock;
     using Seconds = std::chrono::duration<double>;
     const Clock::time_point start = Clock::now();
-    for (Clock::time_point before = start; Seconds(before - start).count() < seconds;) {
+    for (Clock::time_point before = start; Seconds(before - start).count() < seconds && !hasToStop();) {
       std::optional<Turn> turn = Next();
       if (!turn) return;
       struct Ending {  // also when the work throws

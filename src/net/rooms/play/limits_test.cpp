@@ -286,6 +286,30 @@ TEST_CASE("a player can enter and show his new car although others at his addres
   CHECK(looks == std::vector{1, 2});
 }
 
+TEST_CASE("a player's news arrive at once while another one's calls cause more than a frame can send") {
+  HostilePlay play;
+  BareClient &anna = play.AddStranger(), &ben = play.AddStranger();
+  anna.Send(Batch({anna.JoinLobby(), anna.Create(UsualRoom("room")), anna.Join()}));
+  ben.Send(Batch({ben.JoinLobby(), ben.Join()}));
+  bool isTold = false;
+  ben.OnCommand = [&](const CommandMessage& news) { isTold |= news.OpCode == OpCode::RoomEventUserPropertiesChanged; };
+
+  constexpr auto dearCall = RoomCall(100);
+  const EncodedCommand command = Server::ServerNetworkPeer::CreateResponceRoomEventObjectDestroy(1);
+  play.Server->Intake.Serve(dearCall, [&](ConnectionId client, TransferReader&) {
+    for (int i = 0; i < 10000; ++i) play.Server->ServerNetworkPeer.EnqueueCommand(client, command);
+  });
+  play.Network.From = "10.0.0.2";
+  BareClient& he = play.AddStranger();
+  play.Run(0.5);
+  for (int i = 0; i < 100; ++i) he.Ask(dearCall);
+  play.Run(0.1);
+  const PropertyContainer lights({{"p3", Common::RoomUserId(anna.ChatId)}, {"light", true}});
+  anna.Send(anna.InRoom(OpCode::RoomEventUserPropertiesChanged, PayloadFlag::UserProperties, lights));
+  play.Run(4 / engine::TicksPerSecond);
+  CHECK(isTold);
+}
+
 TEST_CASE("a list of rooms that changes all the time takes little of a player's bandwidth") {
   HostilePlay play;
   BareClient& anna = play.AddStranger();

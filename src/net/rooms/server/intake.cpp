@@ -17,9 +17,9 @@ Intake::Intake(engine::NetworkServer& network) : m_Network(network) {
 
 void Intake::Serve(RoomCall call, Handler handler) { m_Handlers[engine::CallId(call)] = std::move(handler); }
 
-void Intake::Receive() {
+void Intake::Receive(const std::function<bool()>& hasToStop) {
   m_Network.Receive();
-  m_Queue.Run(Limits::SecondsOfFrame, [this](auto& turn) { Run(turn.Connection, turn.What); });
+  m_Queue.Run(Limits::SecondsOfFrame, [this](auto& turn) { Run(turn.Connection, turn.What); }, hasToStop);
 }
 
 std::string Intake::AddressOf(ConnectionId client) const {

@@ -17,7 +17,7 @@ class Intake {
 
   explicit Intake(engine::NetworkServer& network);
   void Serve(RoomCall call, Handler handler);
-  void Receive();  // once a frame
+  void Receive(const std::function<bool()>& hasToStop);  // once a frame; then the calls that are left wait
 
   engine::Event<ConnectionId> OnGone;                // comes after the client's last call
   std::string AddressOf(ConnectionId client) const;  // also of one who has gone while his last calls wait

@@ -33,7 +33,11 @@ ServerManager::ServerManager(std::unique_ptr<engine::ServerTransport> transport)
 }
 ServerManager::~ServerManager() = default;
 
-void ServerManager::Receive() { Intake.Receive(); }
+// One call may cause many commands, and those for all players leave in one queue. So calls wait while more is in it
+// than a frame can send. Otherwise a flood would delay what the other players are sent.
+void ServerManager::Receive() {
+  Intake.Receive([this] { return ServerNetworkPeer.HasFullFrame(); });
+}
 void ServerManager::Update() { LobbyController.Update(); }
 
 // A small packet costs about as much as a large one. So in a crowd the server sends only in every second frame. That

@@ -28,7 +28,9 @@ void ServerNetworkPeer::ExecuteCommand(ConnectionId connection, NetworkCommand& 
 }
 
 void ServerNetworkPeer::EnqueueCommand(ConnectionId connection, EncodedCommand command) {
-  if (command) m_OutgoingCommandQueue.push_back({connection, std::move(command)});
+  if (!command) return;
+  m_QueuedBytes += command->size();
+  m_OutgoingCommandQueue.push_back({connection, std::move(command)});
 }
 
 void ServerNetworkPeer::SendOutgoingCommands() {
@@ -38,6 +40,7 @@ void ServerNetworkPeer::SendOutgoingCommands() {
   };
   for (size_t moved = 0; moved < MaxCommandsInFrame && !m_OutgoingCommandQueue.empty(); ++moved) {
     Outgoing& next = m_OutgoingCommandQueue.front();
+    m_QueuedBytes -= next.Command->size();
     std::vector<EncodedCommand>& list = m_OutgoingCommandListForSend[next.Connection];
     list.push_back(std::move(next.Command));
     if (list.size() == Common::CommandTransfer::MaxCommandsToClient) send(next.Connection, list);
@@ -48,7 +51,10 @@ void ServerNetworkPeer::SendOutgoingCommands() {
   for (auto& [connection, list] : m_OutgoingCommandListForSend) send(connection, list);
 }
 
-void ServerNetworkPeer::Reset() { m_OutgoingCommandQueue.clear(); }
+void ServerNetworkPeer::Reset() {
+  m_OutgoingCommandQueue.clear();
+  m_QueuedBytes = 0;
+}
 
 EncodedCommand ServerNetworkPeer::Build(CommandMessageBuilder& builder) {
   CommandMessage message = builder.Build();

@@ -14,7 +14,8 @@ class ServerManager;
 
 class ServerNetworkPeer {
  public:
-  static constexpr size_t MaxCommandsInFrame = 100 * 255;  // the rest waits for the next one
+  static constexpr size_t MaxCommandsInFrame = 100 * 255;     // the rest waits for the next one
+  static constexpr size_t MaxBytesInFrame = 8 * 1024 * 1024;  // 3,000 drivers need 3 MB; copying more takes too long
 
   explicit ServerNetworkPeer(ServerManager& server);
 
@@ -24,6 +25,7 @@ class ServerNetworkPeer {
   void EnqueueCommand(ConnectionId connection, EncodedCommand command);  // none: it couldn't be built, which was logged
   void SendOutgoingCommands();
   size_t QueuedCommands() const { return m_OutgoingCommandQueue.size(); }
+  bool HasFullFrame() const { return QueuedCommands() >= MaxCommandsInFrame || m_QueuedBytes >= MaxBytesInFrame; }
   void Reset();
 
   // Messages. The connection comes first where they answer one client.
@@ -58,6 +60,7 @@ class ServerNetworkPeer {
   ServerManager& m_Server;
   Common::NetworkCommandPool m_CommandPool;
   std::deque<Outgoing> m_OutgoingCommandQueue;
+  size_t m_QueuedBytes = 0;
   std::unordered_map<ConnectionId, std::vector<EncodedCommand>> m_OutgoingCommandListForSend;
 };
 
