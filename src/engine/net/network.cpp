@@ -41,11 +41,13 @@ Packet::Packet(CallId call, std::span<const uint8_t> content, Finish finish)
   else
     m_Body->Encoded = EncodeCall(call, content);
 }
-const Bytes& Packet::Encoded() const {
+const Bytes& Packet::Encoded(bool mayFinish) const {
   Body& body = *m_Body;
   if (body.Finish)
-    std::call_once(body.Once,
-                   [&] { body.Encoded = EncodeCall(body.Call, body.Finish(std::exchange(body.Content, {}))); });
+    std::call_once(body.Once, [&] {
+      const Bytes content = std::exchange(body.Content, {});
+      body.Encoded = EncodeCall(body.Call, mayFinish ? body.Finish(content) : content);
+    });
   return body.Encoded;
 }
 

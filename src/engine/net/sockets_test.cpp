@@ -456,6 +456,32 @@ TEST_CASE("a flooding client is read at a bounded rate, without loss") {
   }
 }
 
+TEST_CASE("a client hears at once what he is told, while packets for another one take long to compress") {
+  TestServer server({});
+  REQUIRE(server.Server);
+  std::vector<ConnectionId> connections;
+  server.Server->OnConnected.Add([&](ConnectionId connection) { connections.push_back(connection); });
+  std::list<NetworkClient> clients;
+  size_t heard[2] = {};
+  auto step = [&] {
+    server.Step();
+    for (NetworkClient& client : clients) client.Receive();
+  };
+  for (size_t& count : heard) {
+    NetworkClient& client = clients.emplace_back(ConnectTo(server.Address()));
+    client.On(2, [&count](std::span<const uint8_t>) { ++count; });
+    REQUIRE(FramesUntil([&] { return client.CurrentState() == NetworkClient::State::Connected; }, step));
+  }
+  auto slowly = [](std::span<const uint8_t> content) {
+    std::this_thread::sleep_for(20ms);
+    return Bytes(content.begin(), content.end());
+  };
+  for (int i = 0; i < 100; ++i) server.Server->Send(connections[0], Packet(2, Bytes{1}, slowly));
+  server.Server->Call(connections[1], 2, Bytes{1});
+  CHECK(SecondsOf([&] { FramesUntil([&] { return heard[1] == 1; }, step); }) < 1);
+  CHECK(FramesUntil([&] { return heard[0] == 100; }, step));
+}
+
 TEST_CASE("a crowd is told everything, in order and to the end") {
   TestServer server({});
   REQUIRE(server.Server);

@@ -19,7 +19,8 @@ class Packet {
   // Work on the content that the network's threads can do, such as compressing it.
   using Finish = Bytes (*)(std::span<const uint8_t> content);
   Packet(CallId call, std::span<const uint8_t> content, Finish finish = nullptr);
-  const Bytes& Encoded() const;          // from any thread
+  // From any thread. The first caller decides whether the content is finished or stays as it is.
+  const Bytes& Encoded(bool mayFinish = true) const;
   static constexpr size_t HeadSize = 5;  // length of the content, then the call
 
  private:

@@ -269,12 +269,17 @@ void Worker::Deliver() {
     Delivering.swap(Handed);
     Woken = false;
   }
+  using Clock = std::chrono::steady_clock;
+  constexpr std::chrono::milliseconds mostFinishing(5);
+  const Clock::time_point endOfFinishing = Clock::now() + mostFinishing;
   std::vector<std::shared_ptr<Session>> touched;
   for (Outgoing& out : Delivering) {
     auto found = Sessions.find(out.Connection);
     if (found == Sessions.end()) continue;
     std::shared_ptr<Session> session = found->second;  // queueing may erase the entry
     if (out.Content) {
+      // All clients of this thread wait while it compresses packets. So after a while it sends the rest as they are.
+      out.Content->Encoded(Clock::now() < endOfFinishing);
       session->Queue(*out.Content);
       if (touched.empty() || touched.back() != session) touched.push_back(std::move(session));
     } else {
