@@ -11,7 +11,9 @@
 #include "app/panels/rate_us_panel.h"
 #include "app/panels/save_conflict_panel.h"
 #include "app/panels/settings_panel.h"
+#include "app/region_connector.h"
 #include "app/services.h"
+#include "app/testing.h"
 #include "app/testing_services.h"
 #include "data/game_data.h"
 #include "data/player_data.h"
@@ -280,6 +282,24 @@ TEST_CASE("the program ends from the garage's settings") {
   REQUIRE((quit && quit->Active()));
   stage.Click(*quit->Get<engine::ui::Button>());
   CHECK(engine::application.QuitRequested());
+}
+
+TEST_CASE("the settings name the server in the language that was just chosen") {
+  PanelStage stage;
+  engine::Replaced probe(RegionConnector::ChatConnector, [] { return nullptr; });
+  Testing::Client::UseRemoteValues({{"imsdk_url", "localhost#main"}});
+  RegionConnector& region = RegionConnector::Instance();
+  region.SetNetworkerConnector(std::make_unique<Testing::FakeServer>());
+  region.TryConnect().Detach();
+  stage.Wait(0.5f);
+  REQUIRE(region.IsInitialized());
+
+  GameSettings::Settings::OpenPanelAsync();
+  stage.Wait(0.1f);
+  auto& server = *GameSettings::Settings::GetPanelAsync().Object().FindChild("buttonRegion");
+  CHECK(server.Get<engine::ui::Button>()->Label()->Shown() == "Server: this computer");
+  engine::localization.SetLanguage("ru");
+  CHECK(server.Get<engine::ui::Button>()->Label()->Shown() == "Сервер: этот компьютер");
 }
 
 TEST_CASE("settings rows change what they show") {

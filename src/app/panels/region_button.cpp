@@ -19,8 +19,12 @@ std::string ServerName() {
 void RegionButton::OnStart() {
   auto& button = *Get<engine::ui::Button>();
   const RegionConnector& region = RegionConnector::Instance();
-  if (!region.IsAway() || DataTransfer::CurrentMode() != SceneMode::Garage)
-    return button.SetTerm("settings_server", ServerName());
+  if (!region.IsAway() || DataTransfer::CurrentMode() != SceneMode::Garage) {
+    auto show = [&button] { button.SetTerm("settings_server", ServerName()); };
+    show();
+    engine::localization.OnLanguageChanged.Add(this, show);  // "this computer" has another name then
+    return;
+  }
   button.SetTerm("settings_server_home", region.ConnectionData().RegionKey, region.Home().RegionKey);
   button.SetFace("other");  // not the main one, which Enter presses: it starts the game anew
   button.OnClick.Add(this, [] { Boot::Bootstrap::Restart().Detach(); });  // the start tries his own region first
