@@ -15,6 +15,7 @@ class MemoryStore final : public DocumentStore {
   std::atomic<bool> IsFull{false}, IsOverQuota{false};  // the latter still removes
   std::atomic<int> Writes{0}, FailedWrites{0};
   std::string Refused;  // no document with this text is taken
+  bool IsRefusedOnlyOnce = false;
 
   StoreStatus Open(Text, const std::vector<std::string>&) override { return StoreStatus::Ok; }
   StoreStatus Find(Text collection, Text key, Text value, JsonValue& document) override {
@@ -58,7 +59,9 @@ class MemoryStore final : public DocumentStore {
   }
   bool Refuses(const JsonValue& document) {
     if (IsOverQuota) return ++FailedWrites;
-    return !Refused.empty() && WriteJson(document).find(Refused) != std::string::npos;
+    const bool isRefused = !Refused.empty() && WriteJson(document).find(Refused) != std::string::npos;
+    if (isRefused && IsRefusedOnlyOnce) Refused.clear();
+    return isRefused;
   }
   template <class F> StoreStatus Write(F change) {
     std::lock_guard lock(m_Mutex);

@@ -85,20 +85,29 @@ bool Archive::AcceptsDocuments() {
 }
 
 // If the database refuses one document and takes others, that document is given up, or all others would wait for it.
+// But perhaps the database has only just begun to take any, so the document is tried again first.
 void Archive::Write(Changes& changes) {
   for (auto change = changes.begin(); change != changes.end(); change = changes.erase(change)) {
-    const auto& [collection, id] = change->first;
-    StoreStatus status = StoreStatus::Failed;
-    if (change->second.empty()) {
-      status = m_Store->Remove(collection, "_id", id);
-    } else if (std::optional<engine::JsonValue> document = engine::ParseJson(change->second)) {
-      document->Set("_id", id);
-      status = m_Store->Put(collection, *document);
+    StoreStatus status = Write(*change);
+    if (status == StoreStatus::Failed && AcceptsDocuments()) {
+      status = Write(*change);
+      if (status == StoreStatus::Failed) {
+        const auto& [collection, id] = change->first;
+        engine::LogError("chat: the database refuses the document {} of {}, and keeps it as it was", id, collection);
+        continue;
+      }
     }
-    if (status == StoreStatus::Ok || status == StoreStatus::NotFound) continue;
-    if (status != StoreStatus::Failed || !AcceptsDocuments()) return;
-    engine::LogError("chat: the database refuses the document {} of {}, and keeps it as it was", id, collection);
+    if (status != StoreStatus::Ok && status != StoreStatus::NotFound) return;
   }
+}
+
+StoreStatus Archive::Write(const Changes::value_type& change) {
+  const auto& [collection, id] = change.first;
+  if (change.second.empty()) return m_Store->Remove(collection, "_id", id);
+  std::optional<engine::JsonValue> document = engine::ParseJson(change.second);
+  if (!document) return StoreStatus::Failed;
+  document->Set("_id", id);
+  return m_Store->Put(collection, *document);
 }
 
 }  // namespace ChatHost

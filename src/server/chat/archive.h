@@ -37,6 +37,7 @@ class Archive {
   using Changes = std::map<std::pair<std::string, std::string>, std::string>;  // by collection and id; "" removes
   void Run();
   void Write(Changes& changes);  // leaves in it what couldn't be written
+  engine::StoreStatus Write(const Changes::value_type& change);
   bool AcceptsDocuments();
 
   std::shared_ptr<engine::DocumentStore> m_Store;

@@ -738,6 +738,16 @@ TEST_CASE("a document that the database refuses holds up no other one") {
   CHECK(chat.Connect(ben.Login).Last(CLAN_LIST).Size() == 1);
 }
 
+TEST_CASE("a gang is stored although the database refused it for a moment") {
+  Chat chat;
+  Player& ann = chat.Connect();
+  chat.Store->IsRefusedOnlyOnce = true;
+  chat.Store->Refused = "Road";
+  CHECK(chat.Ask(ann, CLAN_CREATE, Chat::GangOf("Road")) == "");
+  chat.Restart();
+  CHECK(chat.Connect(ann.Login).Last(CLAN_LIST).Size() == 1);
+}
+
 TEST_CASE("a request that a game repeats on a new connection counts once, and is answered again") {
   Chat chat;
   auto ask = [&](Player& connection, const char* id, TypeMessage type, JsonValue content) {
