@@ -35,6 +35,10 @@ class DocumentStore {
   // Hands over one document after another. Unless it answers Ok, some may be missing.
   virtual StoreStatus ReadAll(const std::string& collection, const std::function<void(const JsonValue&)>& take) = 0;
 
+  // Stores all that the function writes at once, so that it waits for the disk only once. If the function gives false
+  // or the disk is full, this gives false, and nothing of it is stored. MongoDB stores each change by itself.
+  virtual bool Together(const std::function<bool()>& write) { return write(); }
+
   // When several callers ask for the same new document at once, all get the one that was first.
   StoreStatus FindOrInsert(const std::string& collection, const std::string& key, const std::string& value,
                            const JsonValue& fresh, JsonValue& document);

@@ -111,6 +111,25 @@ class SqliteStore final : public DocumentStore {
     });
   }
 
+  bool Together(const std::function<bool()>& write) override {
+    const StoreStatus status = WithConnection([&](SqliteConnection& connection) {
+      auto run = [&](const char* text) {
+        return sqlite3_exec(connection.Database, text, nullptr, nullptr, nullptr) ? Failure(connection)
+                                                                                  : StoreStatus::Ok;
+      };
+      std::lock_guard lock(m_Writing);
+      StoreStatus status = run("BEGIN IMMEDIATE");
+      if (status != StoreStatus::Ok) return status;
+      s_Together = &connection;
+      const bool isWritten = write();
+      s_Together = nullptr;
+      status = isWritten ? run("COMMIT") : StoreStatus::Failed;
+      if (status != StoreStatus::Ok && !sqlite3_get_autocommit(connection.Database)) run("ROLLBACK");
+      return status;
+    });
+    return status == StoreStatus::Ok;
+  }
+
   StoreStatus Insert(const std::string& collection, JsonValue& document) override {
     if (!document["_id"].IsString()) {
       document.Set("_id", NewDocumentId());
@@ -173,6 +192,7 @@ class SqliteStore final : public DocumentStore {
     m_Idle.push_back(std::move(connection));
   }
   template <class F> StoreStatus WithConnection(F work) {
+    if (s_Together) return work(*s_Together);
     std::string error;
     auto connection = Take(error);
     if (!connection) {
@@ -246,9 +266,11 @@ class SqliteStore final : public DocumentStore {
     return StoreStatus::Ok;
   }
 
+  static inline thread_local SqliteConnection* s_Together = nullptr;  // while this thread is in Together
   std::string m_File;
   bool m_Durable;
-  std::mutex m_Mutex, m_Writing;
+  std::mutex m_Mutex;
+  std::recursive_mutex m_Writing;
   std::vector<std::unique_ptr<SqliteConnection>> m_Idle;
   std::map<std::string, Collection> m_Collections;
 };

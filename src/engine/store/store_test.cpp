@@ -26,7 +26,14 @@ JsonValue Player(const char* name) {
   return player;
 }
 
+std::atomic<int> s_DiskWaits = 0;
+
 }  // namespace
+
+extern "C" int fdatasync(int) {  // SQLite calls it in place of the system's own
+  ++s_DiskWaits;
+  return 0;
+}
 
 TEST_CASE("documents in SQLite and MongoDB behave alike") {
   TestFolder folder;
@@ -125,6 +132,33 @@ TEST_CASE("a SQLite store outlives its program and refuses what is no database")
   CHECK(!OpenSqlite(file, true, error));
   CHECK(error.find("has to belong to the user who runs the server") != std::string::npos);
   if (user == 0) REQUIRE(seteuid(user) == 0);
+}
+
+TEST_CASE("documents that are stored together wait for the disk once, and none of them is there when one fails") {
+  TestFolder folder;
+  std::string error;
+  auto store = OpenSqlite(folder.Path + "/test.db", true, error);
+  REQUIRE(store->Open("Players", {"Name"}) == StoreStatus::Ok);
+  auto write = [&](const char* name) {
+    bool isWritten = true;
+    for (int i = 0; i < 100; ++i) {
+      JsonValue player = Player((name + std::to_string(i)).c_str());
+      isWritten &= store->Insert("Players", player) == StoreStatus::Ok;
+    }
+    return isWritten;
+  };
+  auto count = [&] {
+    int players = 0;
+    store->ReadAll("Players", [&](const JsonValue&) { ++players; });
+    return players;
+  };
+  const int before = s_DiskWaits;
+  CHECK(store->Together([&] { return write("Ann"); }));
+  CHECK(s_DiskWaits == before + 1);
+  CHECK_FALSE(store->Together([&] { return write("Bob") && write("Ann"); }));
+  CHECK(count() == 100);
+  CHECK(write("Cleo"));
+  CHECK(count() == 200);
 }
 
 TEST_CASE("a database that is gone, slow or back again") {

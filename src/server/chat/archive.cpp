@@ -87,18 +87,22 @@ bool Archive::AcceptsDocuments() {
 // If the database refuses one document and takes others, that document is given up, or all others would wait for it.
 // But perhaps the database has only just begun to take any, so the document is tried again first.
 void Archive::Write(Changes& changes) {
-  for (auto change = changes.begin(); change != changes.end(); change = changes.erase(change)) {
-    StoreStatus status = Write(*change);
-    if (status == StoreStatus::Failed && AcceptsDocuments()) {
-      status = Write(*change);
-      if (status == StoreStatus::Failed) {
-        const auto& [collection, id] = change->first;
-        engine::LogError("chat: the database refuses the document {} of {}, and keeps it as it was", id, collection);
-        continue;
+  const bool areStored = m_Store->Together([&] {
+    for (const auto& change : changes) {
+      StoreStatus status = Write(change);
+      if (status == StoreStatus::Failed && AcceptsDocuments()) {
+        status = Write(change);
+        if (status == StoreStatus::Failed) {
+          const auto& [collection, id] = change.first;
+          engine::LogError("chat: the database refuses the document {} of {}, and keeps it as it was", id, collection);
+          continue;
+        }
       }
+      if (status != StoreStatus::Ok && status != StoreStatus::NotFound) return false;
     }
-    if (status != StoreStatus::Ok && status != StoreStatus::NotFound) return;
-  }
+    return true;
+  });
+  if (areStored) changes.clear();
 }
 
 StoreStatus Archive::Write(const Changes::value_type& change) {

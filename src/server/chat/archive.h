@@ -36,7 +36,7 @@ class Archive {
  private:
   using Changes = std::map<std::pair<std::string, std::string>, std::string>;  // by collection and id; "" removes
   void Run();
-  void Write(Changes& changes);  // leaves in it what couldn't be written
+  void Write(Changes& changes);  // removes them once they are stored
   engine::StoreStatus Write(const Changes::value_type& change);
   bool AcceptsDocuments();
 
