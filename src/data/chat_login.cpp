@@ -113,8 +113,8 @@ std::string ChatLogin::FiledOnDevice(const std::string& name) {
 
 std::string ChatLogin::KeyOnServer(const ISaveProvider& save, const std::string& key) {
   if (IsLoginOfOtherChat(save, key)) return "";
-  // The save may have the login of an unknown chat. At home, the game copies this login, too, and that chat's data.
-  // This data has the keys without an id, so the present chat's data keeps the keys with its id.
+  // Unless the player is on a visit, the server also gets the login of an unknown chat, with the data that belongs to
+  // it. That data has the keys without an id, so the present chat's data can't take them and keeps its own.
   const bool isForUnknownChat = !LoginOfUnknownChat(save).empty() && !IsVisit();
   for (const std::string name : {GameConstants::SAVE_KEY_TOURNAMENTS, GameConstants::SAVE_KEY_CLAN_FOUNDING_PAID,
                                  GameConstants::SAVE_KEY_CLAN_GIFTS}) {
