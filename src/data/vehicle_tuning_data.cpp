@@ -1,4 +1,4 @@
-// The repair of tuning values needs the configurations, which stand here.
+// The functions are in data/ and not in records/, because the repair of tuning values needs the configurations.
 #include "records/vehicle_tuning_data.h"
 
 #include <algorithm>
