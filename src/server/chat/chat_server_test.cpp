@@ -631,6 +631,18 @@ TEST_CASE("the chat of a game's room follows the game server: who plays there, w
   CHECK(chat.Ask(eve, CONNECT_TO_ROOM, Chat::RoomOf("r1")) == "KICK");
   CHECK(eve.Last(RESULT)["time"].AsInteger() == 300000);
 
+  // Dan leaves the chat before the news comes that he plays there. So he isn't let in.
+  Player& dan = chat.Connect();
+  REQUIRE(chat.SetOwn(dan, "hasPremium", "True") == 200);  // the chat knows him after he has left
+  chat.Say(dan, CONNECT_TO_ROOM, Chat::RoomOf("r1"));
+  chat.Step();
+  chat.HangUp(dan);
+  chat.Step();
+  room.Players.push_back(idOf(dan));
+  CHECK(tell({room}) == 200);
+  REQUIRE(chat.Ask(again, CONNECT_TO_ROOM, Chat::RoomOf("r1")) == "");
+  CHECK(again.Last(RESULT)["roomUserList"].Size() == 1);
+
   // A room of the game can't take the place of everybody's room.
   room.Id = "global";
   CHECK(tell({room}) == 200);

@@ -131,7 +131,8 @@ Reply Rooms::EnterGameRoom(User& user, const Message& request) {
 void Rooms::AnswerKnocks() {
   std::erase_if(m_Knocks, [this](const Knock& knock) {
     User* user = m_People.Find(knock.UserId);
-    if (!user) return true;
+    // A player who has left the chat isn't let in, as nothing would take him out again.
+    if (!user || user->Sessions.empty()) return true;
     Reply answer = AnswerKnock(*user, knock.RoomId);
     if (!answer && m_Time.Now < knock.Until) return false;
     m_Outbox.Send(*user, ResultFrame(answer ? std::move(*answer) : Refusal("OTHER"), knock.RequestId));
