@@ -9,6 +9,7 @@ export class Voices {
   output; // the last node before the loudspeakers
   #input;
   #voices = new Map();
+  #paths = []; // of voices that have ended, for the next ones: Safari keeps what an ended voice leaves for a long time
   #last = 0;
 
   // A browser keeps quiet until the player has touched the page, so the audio only begins then.
@@ -43,22 +44,40 @@ export class Voices {
     const { context } = this;
     if (context?.state !== "running" || this.#voices.size >= MOST_VOICES) return 0;
     const source = new AudioBufferSourceNode(context, { buffer, playbackRate: pitch, loop, loopEnd: seconds < buffer.duration ? seconds : 0 });
-    const loudness = new GainNode(context, { gain });
-    const place = buffer.numberOfChannels === 1 ? new StereoPannerNode(context, { pan }) : null;
-    source.connect(loudness);
+    const path = (buffer.numberOfChannels === 1 && this.#paths.pop()) || this.#newPath(buffer.numberOfChannels);
+    path.loudness.gain.value = gain;
+    if (path.place) path.place.pan.value = pan;
+    source.connect(path.loudness);
+    const ended = new Promise((resolve) => (source.onended = resolve));
+    source.start(0, offset);
+    this.#voices.set(++this.#last, { source, seconds, path, ended, gain, pitch, pan, offset, since: context.currentTime });
+    return this.#last;
+  }
+
+  #newPath(channels) {
+    const loudness = new GainNode(this.context), place = channels === 1 ? new StereoPannerNode(this.context) : null;
     if (place) loudness.connect(place);
     (place ?? loudness).connect(this.#input);
-    source.onended = () => (place ?? loudness).disconnect();
-    source.start(0, offset);
-    this.#voices.set(++this.#last, { source, seconds, loudness, place, gain, pitch, pan, offset, since: context.currentTime });
-    return this.#last;
+    return { loudness, place };
+  }
+
+  // The game may go on changing a voice that has ended. So its path is free only once the game has left it, too.
+  async #leave(id) {
+    const { source, path, ended } = this.#voices.get(id);
+    this.#voices.delete(id);
+    await ended;
+    source.disconnect();
+    if (!path.place) return path.loudness.disconnect();
+    path.loudness.gain.cancelScheduledValues(0);
+    path.place.pan.cancelScheduledValues(0);
+    this.#paths.push(path);
   }
 
   change(id, gain, pitch, pan, loop) {
     const voice = this.#voices.get(id);
     const now = this.context.currentTime;
-    if (gain !== voice.gain) voice.loudness.gain.setTargetAtTime(gain, now, GLIDE);
-    if (pan !== voice.pan) voice.place?.pan.setTargetAtTime(pan, now, GLIDE);
+    if (gain !== voice.gain) voice.path.loudness.gain.setTargetAtTime(gain, now, GLIDE);
+    if (pan !== voice.pan) voice.path.place?.pan.setTargetAtTime(pan, now, GLIDE);
     if (pitch !== voice.pitch) {
       voice.offset = this.offset(id);
       voice.since = now;
@@ -78,16 +97,16 @@ export class Voices {
   }
 
   stop(id) {
-    const { source, loudness } = this.#voices.get(id);
+    const { source, path } = this.#voices.get(id);
     const now = this.context.currentTime;
-    loudness.gain.setTargetAtTime(0, now, GLIDE / 3);
+    path.loudness.gain.setTargetAtTime(0, now, GLIDE / 3);
     source.stop(now + 2 * GLIDE);
-    this.#voices.delete(id);
+    this.#leave(id);
   }
 
   finish(id) {
     this.#voices.get(id).source.loop = false;
-    this.#voices.delete(id);
+    this.#leave(id);
   }
 
   plays(buffer) {
@@ -96,6 +115,6 @@ export class Voices {
 
   // For tests to listen in.
   get playing() {
-    return [...this.#voices.values()].map(({ seconds, loudness }) => ({ seconds, output: loudness }));
+    return [...this.#voices.values()].map(({ seconds, path }) => ({ seconds, output: path.loudness }));
   }
 }
