@@ -129,6 +129,11 @@ TEST_CASE("an invisible collider is dented and repaired, too, unless it is liste
   CHECK(hard.Mesh()->Vertices() == corners);
   damage.RestoreCar(false, false, false, false, {});
   CHECK(soft.Mesh()->Vertices() == corners);
+
+  // Another player could freeze this game by repairs if each one built all shapes anew.
+  const auto whole = soft.Mesh();
+  damage.RestoreCar(false, false, false, false, {});
+  CHECK(soft.Mesh() == whole);
   world.Quit();
 }
 

@@ -309,7 +309,8 @@ static Quat HeadingOf(const SceneObject& object) { return Quat::Euler(0, EulerAn
 void VehicleDamageController::RestoreImmediately(bool moveCar) {
   Object().SetPose(Object().Position() + Vec3::Up * (moveCar ? 1.f : 0.f), HeadingOf(Object()));
   for (DamageMeshData& mesh : m_DamageableMeshes) {
-    if (mesh.Verts.empty()) continue;  // never dented
+    // Showing a mesh is dear, and another player may ask for many repairs. So a whole mesh stays as it is.
+    if (mesh.Verts == mesh.InitialVerts) continue;
     mesh.Verts = mesh.InitialVerts;
     mesh.Damaged = false;
     ShowMesh(mesh, CalculateNormals);
