@@ -23,27 +23,33 @@ export class Program {
 
   // Calls a function that C++ marks with EMSCRIPTEN_KEEPALIVE. A text or bytes arrive there as a pointer and a size.
   // After a crash the game's memory can't be trusted, so nothing is called any more.
-  call(name, ...values) {
+  call(name, value, ...others) {
     if (this.stopped) return undefined;
-    const { module } = this;
-    const blocks = [];
     try {
-      const numbers = values.flatMap((value) => {
-        const bytes = typeof value === "string" ? encoder.encode(value) : value;
-        if (!(bytes instanceof Uint8Array)) return value;
-        const block = module._malloc(bytes.length + 1);
-        blocks.push(block);
-        module.HEAPU8.set(bytes, block);
-        return [block, bytes.length];
-      });
-      const result = module[`_${name}`](...numbers);
-      for (const block of blocks) module._free(block);
-      return result;
+      // Each frame makes two calls with a number at most. Lists for them would fill Safari's memory for minutes.
+      const isNumber = others.length === 0 && typeof value !== "string" && !(value instanceof Uint8Array);
+      return isNumber ? this.module[`_${name}`](value) : this.#pass(name, [value, ...others]);
     } catch (error) {
       this.stopped = true;
       this.onCrash(error);
       return undefined;
     }
+  }
+
+  #pass(name, values) {
+    const { module } = this;
+    const blocks = [];
+    const numbers = values.flatMap((value) => {
+      const bytes = typeof value === "string" ? encoder.encode(value) : value;
+      if (!(bytes instanceof Uint8Array)) return value;
+      const block = module._malloc(bytes.length + 1);
+      blocks.push(block);
+      module.HEAPU8.set(bytes, block);
+      return [block, bytes.length];
+    });
+    const result = module[`_${name}`](...numbers);
+    for (const block of blocks) module._free(block);
+    return result;
   }
 
   onCrash(error) {
