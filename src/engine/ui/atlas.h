@@ -38,7 +38,7 @@ class Atlas {
 
   Texture* Page(size_t number) const;
   // ClearIfUnfit forgets all tiles when the pages have run out, or when graphics came only after they were filled.
-  // Whoever keeps tiles compares this number and makes them anew.
+  // Then this number grows, so that a class that keeps tiles knows that it must make them anew.
   uint32_t Generation() const { return m_Generation; }
   void ClearIfUnfit();
 
