@@ -90,7 +90,7 @@ const TypeInfo* TypeOf(const std::type_info& type) { return Find(Types().ByRtti,
 const std::vector<TypeInfo*>& AllTypes() { return Types().All; }
 
 const void* TypeInfo::Defaults() const {
-  if (!m_Defaults && Create) m_Defaults = Create();
+  std::call_once(m_HasDefaults, [this] { m_Defaults = Create ? Create() : nullptr; });
   return m_Defaults;
 }
 const Field* TypeInfo::FindField(std::string_view name) const {

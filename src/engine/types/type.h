@@ -13,6 +13,7 @@
 #include <cstring>
 #include <map>
 #include <memory>
+#include <mutex>
 #include <optional>
 #include <set>
 #include <span>
@@ -143,6 +144,7 @@ struct TypeInfo {
   mutable List Living, Stepped;
 
  private:
+  mutable std::once_flag m_HasDefaults;  // several threads of a server may ask first
   mutable const void* m_Defaults = nullptr;
 };
 TypeInfo* FindType(std::string_view name);      // nullptr if it isn't described, so outside texts may name it
