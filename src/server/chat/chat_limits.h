@@ -34,11 +34,11 @@ constexpr Allowance IntoRoom{60, 4};
 constexpr Allowance OntoDisk{16 * 1024 * KB, 8 * 1024 * KB / 86400.0};
 constexpr size_t DiskOfPlayer = 2 * KB, DiskOfScore = 2 * KB, DiskOfMember = 16 * KB, DiskOfGang = 256 * KB;
 
-// One connection is sent so many bytes of lists, and the rest later. PeopleBudget is for friends and requests, which
-// other players can change all the time. OwnBudget is for gangs and ignored players. It is large, so that a player who
-// has just come sees at once what he changes in his gang.
+// One connection is sent so many bytes of lists, and the rest later. Other players can change the player's friends and
+// requests all the time, so each of the two has a PeopleBudget. OwnBudget is for gangs and ignored players. It is
+// large, so that a player who has just come sees at once what he changes in his gang.
 constexpr size_t MaxGangList = 256 * KB;
-constexpr Allowance PeopleBudget{128 * KB, 8 * KB}, OwnBudget{2 * MaxGangList, 16 * KB};
+constexpr Allowance PeopleBudget{64 * KB, 8 * KB}, OwnBudget{2 * MaxGangList, 16 * KB};
 constexpr size_t MaxListsOfStep = 1024 * KB;  // to all connections; the other lists wait for the next step
 
 // When a gang changes, players outside it get the new list of gangs later than its members.

@@ -373,17 +373,21 @@ TEST_CASE("friends and requests that change all the time don't flood a popular p
     chat.Say(ben, CHANGE_LOCATION, Content({{"locationId", "town"}, {"roomId", std::to_string(to)}}));
   };
   auto place = [&] { return ann.Last(GET_FRIENDS).Items().at(0)["location"]["roomId"].AsString(); };
-  hop(0);
-  chat.Step();
-  CHECK(place() == "0");  // she sees it at once
-  ann.Frames.clear();
-  constexpr int seconds = 60;
-  for (int i = 1; i <= seconds * 5; ++i) {
-    hop(i);
+  auto askAgain = [&] {
     chat.Say(eve, REMOVE_SEND_FRIENDS_REQUEST, Content({{"requestId", "guest 0>ann"}}));
     chat.Step(0.1);
     chat.Say(eve, SEND_FRIENDS_REQUEST, {}, "ann");
     chat.Step(0.1);
+  };
+  constexpr int seconds = 60;
+  for (int i = 0; i < seconds * 5; ++i) askAgain();
+  hop(0);
+  chat.Step();
+  CHECK(place() == "0");  // she sees it at once, whoever wants to be her friend
+  ann.Frames.clear();
+  for (int i = 1; i <= seconds * 5; ++i) {
+    hop(i);
+    askAgain();
   }
   CHECK(ann.Bytes() < 1024 * 1024);
   CHECK(chat.Ask(ann, CLAN_CREATE, Chat::GangOf("Road")) == "");

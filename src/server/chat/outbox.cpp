@@ -27,8 +27,10 @@ void Outbox::SendDueLists() {
     if (found == Sessions.end() || found->second.IsDismissed) continue;
     Session& session = found->second;
     for (auto& [list, write] : m_Writers) {
-      const bool isOwn = list == GangList || list == Ignored;
-      Allowance& budget = list == GangNews ? m_GangNews : isOwn ? session.OwnBudget : session.PeopleBudget;
+      Allowance& budget = list == GangNews                         ? m_GangNews
+                          : list == Friends                        ? session.FriendsBudget
+                          : list & (FriendRequests | GangRequests) ? session.RequestsBudget
+                                                                   : session.OwnBudget;
       if (!(session.DueLists & list) || budget.Left(m_Time.Now) <= 0) continue;
       size_t& sentThere = toAddress[session.Address];
       if (sentThere >= Limits::MaxListsOfStep / 2) continue;

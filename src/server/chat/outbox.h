@@ -17,7 +17,7 @@ struct Session {  // one connection
   size_t WaitingBytes = 0;   // of its frames that wait for their turn
   bool IsDismissed = false;  // the chat is closing it, and does nothing more for it
   uint8_t DueLists = 0;
-  Allowance PeopleBudget = Limits::PeopleBudget, OwnBudget = Limits::OwnBudget;
+  Allowance FriendsBudget = Limits::PeopleBudget, RequestsBudget = Limits::PeopleBudget, OwnBudget = Limits::OwnBudget;
 };
 
 class Outbox {
