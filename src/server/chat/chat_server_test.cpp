@@ -397,6 +397,25 @@ TEST_CASE("friends and requests that change all the time don't flood a popular p
   CHECK(ann.Last(GET_FRIENDS_REQUEST).Size() == Limits::MaxFriendRequests);
 }
 
+TEST_CASE("two players are friends even if the chat was killed when it had stored that with one of them") {
+  Chat chat;
+  {
+    Archive archive(chat.Store);
+    for (UserRecord user :
+         {UserRecord{.ExtId = "ann", .Asked = {"ben"}}, UserRecord{.ExtId = "ben", .FriendIds = {"ann"}}}) {
+      user.Id = engine::Fingerprint(user.ExtId);
+      user.Name = user.ExtId;
+      archive.Put("ChatUsers", user.Id, engine::Save(user, engine::PlainFormat));
+    }
+  }
+  chat.Restart();
+  for (const char* login : {"ann", "ben"}) {
+    const Player& player = chat.Connect(login);
+    CHECK(player.Last(GET_FRIENDS).Size() == 1);
+    CHECK(player.Last(GET_SEND_FRIENDS_REQUEST).Size() == 0);
+  }
+}
+
 TEST_CASE("a gang and its requests that change all the time don't flood the members' connections") {
   Chat chat;
   {

@@ -99,11 +99,12 @@ void Gangs::Changed(Gang& gang, bool concernsGameServer) {
 }
 
 void Gangs::AddMember(Gang& gang, User& user, const char* role) {
-  while (!user.AskedGangs.empty()) EndRequest(*user.AskedGangs.back(), user);
   gang.Clan.MembersExt.push_back({user.Kept.ExtId, user.Kept.Name, role});
   user.InGang = &gang;
   ++m_Members;
   Changed(gang);
+  // His requests go last, or a chat that is killed in between would have neither them nor the member.
+  while (!user.AskedGangs.empty()) EndRequest(*user.AskedGangs.back(), user);
 }
 
 void Gangs::Remove(Gang& gang, const std::string& extId) {

@@ -40,21 +40,24 @@ User* People::Adopt(UserRecord record) {
   return &user;
 }
 
-// A friendship counts only if both players' documents have it: a chat that was killed may have written only one.
+// A friendship counts even if only one player's document has it: a chat that was killed may not have written the other.
 void People::Connect() {
   for (auto& [id, user] : m_Users) {
     if (user.Kept.LastVisit == 0) NoteVisit(user, user.Kept.Address);  // an earlier version noted no visits
     std::erase_if(user.Kept.FriendIds, [&](const std::string& extId) {
-      const User* other = FindByExtId(extId);
-      return !other || !Holds(other->Kept.FriendIds, user.Kept.ExtId);
+      User* other = FindByExtId(extId);
+      if (other && !Holds(other->Kept.FriendIds, user.Kept.ExtId)) other->Kept.FriendIds.push_back(user.Kept.ExtId);
+      return !other;
     });
+  }
+  for (auto& [id, user] : m_Users)
     std::erase_if(user.Kept.Asked, [&](const std::string& extId) {
       User* other = FindByExtId(extId);
-      if (!other || other->AskedBy.size() >= Limits::MaxFriendRequests) return true;
+      if (!other || Holds(user.Kept.FriendIds, extId) || other->AskedBy.size() >= Limits::MaxFriendRequests)
+        return true;
       other->AskedBy.push_back(&user);
       return false;
     });
-  }
 }
 
 void People::Store(const User& user) {
