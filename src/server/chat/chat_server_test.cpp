@@ -416,6 +416,19 @@ TEST_CASE("two players are friends even if the chat was killed when it had store
   }
 }
 
+TEST_CASE("at every moment the database has an accepted request or the friendship") {
+  Chat chat;
+  Player &ann = chat.Connect(), &ben = chat.Connect();
+  for (int i = 0; i < 100; ++i) {  // the archive may write at any moment
+    REQUIRE(chat.Ask(ann, SEND_FRIENDS_REQUEST, {}, ben.ExtId) == "");
+    chat.Store->Refused = R"("FriendIds":[],"Ignored":[],"Asked":[])";
+    CHECK(chat.Ask(ben, ACCEPT_FRIENDS_REQUEST, Content({{"requestId", ann.ExtId + ">" + ben.ExtId}})) == "");
+    chat.Store->Refused = "";
+    chat.Say(ben, REMOVE_FRIEND, Content({{"userExtId", ann.ExtId}}));
+  }
+  CHECK(chat.Log.Count(engine::LogLevel::Error) == 0);  // nothing was refused
+}
+
 TEST_CASE("a gang and its requests that change all the time don't flood the members' connections") {
   Chat chat;
   {

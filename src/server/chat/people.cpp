@@ -281,14 +281,15 @@ JsonValue People::Befriend(User& asker, User& asked) {
   if (!Holds(asker.Kept.Asked, asked.Kept.ExtId)) return Refusal("OTHER");
   if (std::max(asker.Kept.FriendIds.size(), asked.Kept.FriendIds.size()) >= Limits::MaxFriends)
     return Refusal("TOO_MANY_FRIENDS");
-  DropRequest(asker, asked);
-  DropRequest(asked, asker);
   for (auto [one, other] : {std::pair(&asked, &asker), std::pair(&asker, &asked)}) {
     if (!Holds(one->Kept.FriendIds, other->Kept.ExtId)) one->Kept.FriendIds.push_back(other->Kept.ExtId);
     Store(*one);
     // His list of gangs holds his friends' gangs, too.
     m_Outbox.MakeDue(*one, other->InGang && !other->InGang->IsListed ? Friends | GangList : Friends);
   }
+  // The request goes last, or a chat that is killed in between would have neither it nor the friendship.
+  DropRequest(asker, asked);
+  DropRequest(asked, asker);
   return Success();
 }
 
