@@ -728,6 +728,32 @@ TEST_CASE("one address can't take the disk, or all places for gangs and players"
   CHECK(chat.Ask(traveller, CLAN_CREATE, Chat::GangOf("Rail")) == "");
 }
 
+TEST_CASE("a gang that has no place for a player can't use up his room on the disk") {
+  Chat chat;
+  {
+    Archive archive(chat.Store);
+    for (size_t left = Limits::MaxMembersOfAllGangs; left > 0;) {
+      const std::string id = fmt::format("f{}", left);
+      const UserRecord owner{.Id = engine::Fingerprint(id), .ExtId = id, .Name = id, .LastVisit = Today()};
+      archive.Put("ChatUsers", owner.Id, engine::Save(owner, engine::PlainFormat));
+      GangRecord gang{.Clan = {.ID = id, .Name = id, .MembersExt = {{id, id, "owner"}}}};
+      for (--left; left % Limits::MaxGangMembers > 1; --left)
+        gang.Clan.MembersExt.emplace_back(fmt::format("m{}", left));
+      archive.Put("ChatClans", id, engine::Save(gang, engine::PlainFormat));
+    }
+  }
+  chat.Restart();
+  Player &eve = chat.Connect("f1"), &ann = chat.Connect("", "10.9.9.9");
+  REQUIRE(chat.Ask(ann, CLAN_JOIN_REQUEST, Content({{"clanId", "f1"}})) == "");
+  const JsonValue answer = Content({{"requestId", eve.Last(CLAN_ADMIN_REQUEST_LIST).Items().at(0)["id"]}});
+  for (int i = 0; i < 1100; ++i) {
+    chat.Say(eve, CLAN_ADMIN_REQUEST_ACCEPT, answer);
+    chat.Step(0.001);
+  }
+  CHECK(ann.Last(CLAN_PLAYER_JOIN_REQUEST).Size() == 1);
+  for (int i = 0; i < 10; ++i) CHECK(chat.SetOwn(chat.Connect("", ann.Address), "hasPremium", "True") == 200);
+}
+
 TEST_CASE("a hundred requests from one address push out nobody else's") {
   Chat chat;
   Player &ann = chat.Connect(), &ben = chat.Connect();

@@ -354,8 +354,8 @@ Reply Gangs::AnswerRequest(User& user, const Message& answer) {
   User& asker = *m_People.FindByExtId(request->From);
   if (answer.Type == TypeMessage::CLAN_ADMIN_REQUEST_DECLINE)
     EndRequest(*gang, asker);
-  else if (gang->Clan.MembersExt.size() < Limits::MaxGangMembers && m_People.TakeDisk(asker, Limits::DiskOfMember) &&
-           MakeRoom())
+  else if (gang->Clan.MembersExt.size() < Limits::MaxGangMembers && MakeRoom() &&
+           m_People.TakeDisk(asker, Limits::DiskOfMember))
     AddMember(*gang, asker, s_Member);
   else
     m_Outbox.MakeDue(user, GangRequests);  // the owner sees that the request still stands
