@@ -1010,6 +1010,13 @@ TEST_CASE("after a month without a visit, players without a name are forgotten, 
   Player &ann = chat.Connect(), &eve = chat.Connect();
   CHECK(chat.Ask(ann, CLAN_CREATE, Chat::GangOf("Road")) == "");
   CHECK(chat.Ask(eve, CLAN_CREATE, Chat::GangOf("Rail")) == "CLAN_TOO_MANY");
+  const JsonValue list = ann.Last(CLAN_LIST);  // she can still join one
+  const auto road =
+      std::ranges::find(list.Items(), "Road", [](const JsonValue& gang) { return gang["name"].AsString(); });
+  CHECK(chat.Ask(eve, CLAN_JOIN_REQUEST, Content({{"clanId", (*road)["id"]}})) == "");
+  chat.Say(ann, CLAN_ADMIN_REQUEST_ACCEPT,
+           Content({{"requestId", ann.Last(CLAN_ADMIN_REQUEST_LIST).Items().at(0)["id"]}}));
+  CHECK(chat.Ask(eve, CLAN_CREATE, Chat::GangOf("Rail")) == "CLAN_USER_IN_CLAN");
 
   // The next score deletes a cup that ended two months ago.
   auto cupOfWinner = [&](const std::string& board) {

@@ -140,8 +140,9 @@ void Gangs::MemberLeft(const std::string& extId, const Gang& gang) {
 
 // If all places are taken, this deletes the gang whose members have stayed away for the longest time. But a gang stays
 // if one of its members came within the last month.
-bool Gangs::MakeRoom() {
-  if (m_Gangs.size() < Limits::MaxGangs && m_Members < Limits::MaxMembersOfAllGangs) return true;
+bool Gangs::MakeRoom(bool isForGang) {
+  const bool hasRoomForGang = !isForGang || m_Gangs.size() < Limits::MaxGangs;
+  if (hasRoomForGang && m_Members < Limits::MaxMembersOfAllGangs) return true;
   auto lastVisit = [this](const auto& entry) {
     int64_t last = 0;
     for (const ClanMember& member : entry.second.Clan.MembersExt)
@@ -287,7 +288,7 @@ Reply Gangs::Create(User& user, const Message& request) {
     return Refusal("CLAN_TAG_OBSCENE");
   if (const char* fault = FaultInDescription(clan.Description)) return Refusal(fault);
   if (!Limits::IsPlain(clan.Icon, Limits::LongestIcon)) return Refusal("OTHER");
-  if (!m_People.TakeDisk(user, Limits::DiskOfGang) || !MakeRoom()) return Refusal("CLAN_TOO_MANY");
+  if (!m_People.TakeDisk(user, Limits::DiskOfGang) || !MakeRoom(true)) return Refusal("CLAN_TOO_MANY");
   for (const std::string& name : gang.Names()) m_Names.Add(name);
   AddMember(m_Gangs.emplace(clan.ID, std::move(gang)).first->second, user, s_Owner);
   // His friends and the players in his room may be waiting to join.
@@ -354,7 +355,7 @@ Reply Gangs::AnswerRequest(User& user, const Message& answer) {
   User& asker = *m_People.FindByExtId(request->From);
   if (answer.Type == TypeMessage::CLAN_ADMIN_REQUEST_DECLINE)
     EndRequest(*gang, asker);
-  else if (gang->Clan.MembersExt.size() < Limits::MaxGangMembers && MakeRoom() &&
+  else if (gang->Clan.MembersExt.size() < Limits::MaxGangMembers && MakeRoom(false) &&
            m_People.TakeDisk(asker, Limits::DiskOfMember))
     AddMember(*gang, asker, s_Member);
   else

@@ -42,7 +42,7 @@ class Gangs {
   void Remove(Gang& gang, const std::string& extId);
   void Delete(Gang& gang);
   void MemberLeft(const std::string& extId, const Gang& gang);
-  bool MakeRoom();  // for a gang and a member more; false: all places are in use
+  bool MakeRoom(bool isForGang);  // for a member more, and perhaps a gang; false: all places are in use
 
   void EndRequest(Gang& gang, User& asker);
   void RequestsChanged(Gang& gang, const User& asker);
