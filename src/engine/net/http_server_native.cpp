@@ -205,6 +205,7 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
     const double seconds = std::chrono::duration<double>(Clock::now() - start).count();
     asio::post(m_Server.Context, [self = shared_from_this(), reply = std::move(reply), seconds]() mutable {
       self->m_Handled = true;
+      self->Release();  // the body is gone, and the answer may take seconds
       self->End(seconds);
       self->AnswerWhenStored(std::move(reply), 100);
     });

@@ -388,6 +388,33 @@ TEST_CASE("HTTP: idle connections and unfinished bodies give way to a request") 
   }
 }
 
+TEST_CASE("HTTP: there is room for a request while many answers wait until something is stored") {
+  std::atomic<int> waiting{0};
+  std::atomic<bool> isStored{false};
+  auto handle = [&](const HttpHead& head, const std::string&) {
+    if (head.Path != "/store") return HttpReply{200, "done"};
+    ++waiting;
+    return HttpReply{200, "stored", [&] { return isStored.load(); }};
+  };
+  std::string error;
+  auto server = HttpServer::Start(
+      {.LoopbackOnly = true, .MaxHeld = 100000}, [](const HttpHead&) { return std::nullopt; }, handle, error);
+  REQUIRE(server);
+  auto ask = [](RawClient& client, const char* path) {
+    client.Send(fmt::format("POST {} HTTP/1.0\r\nContent-Length: 30000\r\n\r\n{:30000}", path, ""));
+  };
+  std::list<RawClient> others;
+  for (int i = 1; i <= 10; ++i) {
+    ask(others.emplace_back(server->Port()), "/store");
+    REQUIRE(FramesUntil([&] { return waiting == i; }));
+  }
+  RawClient player(server->Port());
+  ask(player, "/");
+  CHECK(player.Read().ends_with("done"));
+  isStored = true;
+  for (RawClient& other : others) CHECK(other.Read().ends_with("stored"));
+}
+
 TEST_CASE("HTTP: one address doesn't delay another, also behind a proxy, and a client that hangs up is dropped") {
   for (const size_t size : {30000, 1}) {  // the long bodies run out of memory, the short ones out of seats
     CAPTURE(size);
