@@ -14,6 +14,7 @@
 namespace Drav::Garage::Lobby {
 
 using engine::Task;
+using Multiplayer::Client::ClientState;
 using ::Multiplayer::UtilityScripts::MultiplayerUtility;
 
 DESCRIBE(LobbyRoomManager) {
@@ -130,8 +131,11 @@ Task<void> LobbyRoomManager::PlayQuickly(bool isShowAd, engine::CancelToken toke
     const auto answer = co_await m_LobbyController->JoinRoomAsync(room);
     if (answer.Code == ResponseCode::PlayerIsBarred)
       removed = engine::ui::Escaped(room.Name) + ": " + Chat::TextOfRefusal(answer);
-    if (answer.IsOk) StatwellSender::SendEvent("room_other_join");
-    if (answer.IsOk || !net.IsConnected()) co_return;
+    const bool hasLevel = answer.IsOk && Loader::Instance().IsLoading();
+    if (hasLevel) StatwellSender::SendEvent("room_other_join");
+    if (hasLevel || !net.IsConnected()) co_return;
+    // A changed game can open a room in a level that nobody has. The player leaves it, and then tries the next one.
+    co_await net.Answered([&net] { return net.Client->ClientState != ClientState::LeavingRoom; }, longest).With(token);
   }
   if (!removed.empty()) Toast::Show(removed, 10);  // otherwise he would wonder why he is alone
   StatwellSender::SendEvent("room_create");

@@ -341,7 +341,8 @@ TEST_CASE("lobby") {
     LobbyStage lobby;
     lobby.Open("Far away", 1, 10, "moon");
     lobby.Enter();
-    lobby.Rooms().QuickPlay(false);
+    lobby.Rooms().SelectRoom(lobby.Rooms().Rooms().front());
+    lobby.Rooms().ConnectSelectedRoom(false);
     REQUIRE(lobby.Until([&] { return lobby.Net.Client->InRoom(); }));
     CHECK(lobby.Until([&] { return !lobby.Net.Client->InRoom(); }));
     CHECK_FALSE(lobby.Net.Client->RoomWaits());
@@ -390,6 +391,15 @@ TEST_CASE("lobby") {
       lobby.Rooms().QuickPlay(true);
       REQUIRE(lobby.Until([&] { return lobby.Net.Client->InRoom(); }));
       CHECK(lobby.Net.Client->CurrentRoom->Id == "Drift school");
+    }
+    SUBCASE("goes on to the next room when his game lacks the level of the fullest") {
+      lobby.Open("Far away", 3, 10, "moon");
+      lobby.Open("Night shift", 1);
+      lobby.Enter();
+      lobby.Rooms().QuickPlay(true);
+      CHECK(lobby.Until(
+          [&] { return lobby.Net.Client->InRoom() && lobby.Net.Client->CurrentRoom->Id == "Night shift"; }));
+      CHECK(DataTransfer::CurrentMode() == SceneMode::Multiplayer);
     }
     SUBCASE("opens a room when none takes him, and says why") {
       lobby.Open("Night shift", 3);
