@@ -399,6 +399,25 @@ TEST_CASE("empty rooms are few, small and soon gone, and the list always shows t
   CHECK(isListed("free"));
 }
 
+TEST_CASE("a player who waits to enter a room is answered, also when the room makes way for another one") {
+  HostilePlay play;
+  BareClient &he = play.AddStranger(), &anna = play.AddStranger();
+  anna.Send(anna.JoinLobby());
+  play.Run(0.1);
+  auto answer = ResponseCode::None;
+  anna.OnCommand = [&](const CommandMessage& news) {
+    if (news.OpCode == OpCode::RoomJoin) answer = news.GetFlagValue<ResponseCode>(PayloadFlag::ServerReponceCode);
+  };
+  he.Send(Batch({he.JoinLobby(), he.Create(UsualRoom("room")), he.Join()}));
+  anna.Send(anna.Join());  // has to wait, because he has only just entered
+  he.Send(he.InRoom(OpCode::RoomLeave).Build());
+  for (size_t i = 0; i < Server::Limits::MaxEmptyRoomsOfAddress; ++i)
+    he.Send(he.Create(UsualRoom(fmt::format("another {}", i))));
+  play.Run(0.3);
+  CHECK(!play.ServerRoom("room"));
+  CHECK(answer == ResponseCode::RoomRemovedFromList);
+}
+
 TEST_CASE("five drivers behind one stalled connection meet no limit, and the others miss nothing") {
   HostilePlay play;
   play.AddInRoom("anna").Net.Client->IsQueueRunning = false;

@@ -14,6 +14,7 @@ RoomServerView& LobbyServerView::AddRoom(const RoomOptions& options) {
 }
 
 void LobbyServerView::RemoveRoom(RoomServerView& room) {
+  room.RefuseWaiting();
   OnRoomRemoved(room);
   m_ListIsOld = m_ListIsDue = true;
   Rooms.erase(std::ranges::find(Rooms, &room, &std::unique_ptr<RoomServerView>::get));

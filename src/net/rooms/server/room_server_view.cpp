@@ -144,6 +144,11 @@ void RoomServerView::RemovePlayerFromJoinQueue(const PlayerServerView& player) {
   std::erase_if(m_QueueJoinRoom, [&](const PlayerServerViewQueueData& waiting) { return waiting.Player == &player; });
 }
 
+void RoomServerView::RefuseWaiting() {
+  for (const PlayerServerViewQueueData& waiting : std::exchange(m_QueueJoinRoom, {}))
+    m_Server.RoomController.SendPlayerJoinRoomResult(*waiting.Player, *this, ResponseCode::RoomRemovedFromList);
+}
+
 void RoomServerView::Update() {
   ProccesJoinQueue();
   if (!m_EventManager) return;

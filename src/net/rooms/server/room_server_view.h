@@ -62,6 +62,7 @@ class RoomServerView : public RoomInfo {
   // leaves that one only when he is let in here.
   void AddPlayerToJoinQueue(PlayerServerView& player);
   void RemovePlayerFromJoinQueue(const PlayerServerView& player);
+  void RefuseWaiting();             // because the room is removed
   void Update();                    // once a frame
   bool Expired(int64_t now) const;  // empty for longer than an empty room lives
 
