@@ -506,13 +506,13 @@ TEST_CASE("a new room is in the list while 400 strangers open rooms, and can be 
   }
   strangers.back().IsAnswered();
 
-  Driver ann("ann"), ben("ben");
+  Driver ann("ann"), ben("ben"), carl("carl");
   RoomOptions small = Testing::UsualRoom("small");
   small.MaxPlayers = 1;
   ann.Send({ann.As.JoinLobby(), ann.As.Create(small)});
   CHECK(ann.Knock("small") == ResponseCode::Ok);
-  ben.Send(
-      {ben.As.JoinLobby(), ben.As.Create(Testing::UsualRoom("new")), ben.As.InRoom(OpCode::LobbyEventUpdate).Build()});
+  REQUIRE(carl.Enter("new"));
+  ben.Send({ben.As.JoinLobby(), ben.As.InRoom(OpCode::LobbyEventUpdate).Build()});
   const auto list = ben.Hear(OpCode::LobbyEventUpdate).GetFlagValue<std::vector<RoomInfo>>(PayloadFlag::RoomInfo);
   CHECK(std::ranges::count(list, "new", &RoomInfo::Id) == 1);
   CHECK(ben.Knock("small") == ResponseCode::RoomIsFull);

@@ -29,6 +29,12 @@ struct HostilePlay : Playground {
     Run(0.2);
     return member;
   }
+  static Server::RoomServerView& AddLeftRoom(Server::LobbyServerView& lobby, const RoomOptions& options) {
+    Server::RoomServerView& room = lobby.AddRoom(options);
+    ++room.LastChangedRoomTimestamp;
+    lobby.HandleUpdatedRoom(room);
+    return room;
+  }
   void Run(double seconds) {
     for (const double end = engine::loop.Time.Real + seconds; engine::loop.Time.Real < end; Step())
       for (auto& stranger : Strangers) stranger->Step();
@@ -317,7 +323,7 @@ TEST_CASE("a list of rooms that changes all the time takes little of a player's 
   play.Run(0.5);
   Server::LobbyServerView& lobby = *play.Server->LobbyController.Lobbies().front();
   engine::Random random(1);
-  auto addRoom = [&] { lobby.AddRoom(UsualRoom(Noise(random, 32))).Name = Noise(random, 60); };
+  auto addRoom = [&] { play.AddLeftRoom(lobby, UsualRoom(Noise(random, 32))).Name = Noise(random, 60); };
   auto sentWithin = [&](double seconds) {
     anna.ReceivedBytes = 0;
     play.Run(seconds);
@@ -392,11 +398,32 @@ TEST_CASE("empty rooms are few, small and soon gone, and the list always shows t
 
   // If there are more rooms than a list holds, the full ones are left out.
   auto& lobby = *play.Server->LobbyController.Lobbies().front();
-  for (int i = 0; i < 2000; ++i) lobby.AddRoom(UsualRoom(fmt::format("{:032}", i))).MaxPlayers = 0;
-  lobby.AddRoom(UsualRoom("free"));
+  for (int i = 0; i < 2000; ++i) play.AddLeftRoom(lobby, UsualRoom(fmt::format("{:032}", i))).MaxPlayers = 0;
+  play.AddLeftRoom(lobby, UsualRoom("free"));
   listed = lobby.GetRoomsInfo();
   CHECK(listed.size() < 2000);
   CHECK(isListed("free"));
+}
+
+TEST_CASE("a player gets into the room that he has made, however fast strangers enter each room of the list") {
+  HostilePlay play;
+  for (int i = 0; i < 2; ++i) {
+    BareClient& he = play.AddStranger();
+    he.OnCommand = [&he](const CommandMessage& news) {
+      if (news.OpCode != OpCode::LobbyEventUpdate) return;
+      for (const RoomInfo& room : news.GetFlagValue<std::vector<RoomInfo>>(PayloadFlag::RoomInfo)) {
+        he.Room = room.Id;
+        he.Send(he.Join());
+      }
+    };
+    he.Send(he.JoinLobby());
+  }
+  Player& anna = play.AddInLobby("anna");
+  play.Result(anna.Net.CreateRoomAsync(play.Room("hers", 2)));
+  play.Run(0.5);  // her connection is slow
+  CHECK(play.Enter(anna, "hers"));
+  play.Run(0.5);
+  CHECK(play.ServerRoom("hers")->IsFull());
 }
 
 TEST_CASE("a player who waits to enter a room is answered, also when the room makes way for another one") {

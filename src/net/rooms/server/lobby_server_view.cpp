@@ -8,7 +8,6 @@ namespace Drav::Multiplayer::Server::Lobbies {
 
 RoomServerView& LobbyServerView::AddRoom(const RoomOptions& options) {
   RoomServerView& room = *Rooms.emplace_back(std::make_unique<RoomServerView>(options, m_Server, *this));
-  m_ListIsOld = m_ListIsDue = true;
   OnRoomAdded(room);
   return room;
 }
@@ -72,7 +71,7 @@ std::vector<RoomInfo> LobbyServerView::GetRoomsInfo() const {
   size_t bytes = 0;
   for (Rank rank : {Open, Empty, Full})
     for (size_t i = 0; i < Rooms.size(); ++i) {
-      if (rankOf(*Rooms[i]) != rank) continue;
+      if (rankOf(*Rooms[i]) != rank || Rooms[i]->IsUnused()) continue;
       bytes += Rooms[i]->Id.size() + Rooms[i]->Name.size() + fixedBytes;
       isListed[i] = bytes <= Limits::MaxRoomList;
     }

@@ -252,7 +252,7 @@ void RoomServerView::RoomChanged() {
 
 bool RoomServerView::Expired(int64_t now) const {
   if (!Players.empty()) return false;
-  int32_t life = CreatedRoomTimestamp == LastChangedRoomTimestamp ? LifeTimeWaitOnEnter : LifeTimeWaitOnLeave;
+  const int32_t life = IsUnused() ? LifeTimeWaitOnEnter : LifeTimeWaitOnLeave;
   return LastChangedRoomTimestamp + life < now;
 }
 

@@ -65,6 +65,9 @@ class RoomServerView : public RoomInfo {
   void RefuseWaiting();             // because the room is removed
   void Update();                    // once a frame
   bool Expired(int64_t now) const;  // empty for longer than an empty room lives
+  // Nobody has been in yet. The list leaves such a room out, because strangers' programs could fill it before its maker
+  // is in.
+  bool IsUnused() const { return Players.empty() && CreatedRoomTimestamp == LastChangedRoomTimestamp; }
 
   void DropTakenExternalId(PlayerServerView& player) const;  // if another member has it
   void RemovePlayer(PlayerServerView& player);               // with his objects; the others are told
