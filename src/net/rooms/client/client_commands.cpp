@@ -94,7 +94,10 @@ void CmdRoomLeave(Networker& networker, const NetworkCommand& command) {
   if (!IsOk(*code) && !wasRemoved)
     NetworkLogger::LogError("[CmdRoomLeave] Failed, responceCode: {}", engine::EnumText(*code));
   LeaveBehind(networker);
-  networker.Client->SetClientState(ClientState::JoinedOnLobby);
+  // The host may remove him while he waits to be let into another room. Then that answer is still to come.
+  Client::ClientManager& client = *networker.Client;
+  const bool waits = client.ClientState == ClientState::JoinedOnRoom && client.Joined.Code == ResponseCode::None;
+  client.SetClientState(waits ? ClientState::JoiningOnRoom : ClientState::JoinedOnLobby);
   if (wasRemoved) networker.ClientEvents.OnRemovedFromRoom();
   networker.ClientEvents.OnLeaveRoom();
 }

@@ -404,6 +404,17 @@ TEST_CASE("the host who stands in for a room's maker can remove players, but not
   CHECK(!heir.InRoom());
 }
 
+TEST_CASE("a player whom the host removes while he asks for another room gets into that one") {
+  RoomPlay play;
+  Player &host = play.AddInRoom("host"), &guest = play.AddInRoom("guest"), &other = play.AddInRoom("other", "next");
+  play.Network.Delay = 0.1;
+  auto answer = guest.Net.JoinRoomAsync("next");
+  play.Server->RoomController.Kick(*play.ServerRoom(), host.UserId(), guest.UserId());
+  REQUIRE(play.Result(answer).IsOk);
+  CHECK(guest.Net.Client->CurrentRoom->Id == "next");
+  CHECK(other.Others() == 1);
+}
+
 TEST_CASE("a player stays in his room until another room lets him in, also while he is in the workshop") {
   RoomPlay play;
   Player &anna = play.AddInRoom("anna", "hers"), &ben = play.AddInRoom("ben", "his");
