@@ -31,7 +31,7 @@ void ClientNetworkPeer::ReceiveIncomingCommands(std::span<const uint8_t> batch) 
     if (command.ExecuteImmediately() || ClientManager::IsRequest(command.OpCode) || (roomWaits && isReward))
       return ExecuteCommand(command);
     // These would pile up while the player is in the workshop, perhaps for an hour.
-    if (roomWaits && IsOfLevel(command)) return command.Release();
+    if (roomWaits && (IsOfLevel(command) || HasComeAndGone(command))) return command.Release();
     // Commands are executed in physics steps, of which a paused game has none.
     const bool isPaused = engine::loop.Time.Scale == 0;
     if (roomWaits || (isPaused && command.OpCode == OpCode::RoomEventObjectStream)) DropOlderState(command);
@@ -73,6 +73,26 @@ void ClientNetworkPeer::DropOlderState(const NetworkCommand& newest) {
   if (older == CommandQueueToExecute.rend()) return;
   (*older)->Release();
   CommandQueueToExecute.erase(std::next(older).base());
+}
+
+template <class F> void ClientNetworkPeer::Drop(F isOld) {
+  std::erase_if(CommandQueueToExecute, [&](NetworkCommand* command) {
+    const bool drops = isOld(*command);
+    if (drops) command->Release();
+    return drops;
+  });
+}
+
+// When another player leaves, the waiting commands about him are dropped. Returns true if he had also come while
+// commands waited. Then this one isn't needed either.
+bool ClientNetworkPeer::HasComeAndGone(const NetworkCommand& leave) {
+  const std::string* player = Find<std::string>(leave, PayloadFlag::UserId);
+  if (leave.OpCode != OpCode::RoomEventUserLeave || !player) return false;
+  Drop([&](const NetworkCommand& queued) {
+    const std::string* about = Find<std::string>(queued, PayloadFlag::UserId);
+    return about && *about == *player;
+  });
+  return !m_Networker.Client->CurrentRoom->TryGetPlayerByUserId(*player);
 }
 
 void ClientNetworkPeer::DispatchIncomingCommands() {
@@ -243,11 +263,7 @@ bool ClientNetworkPeer::CmdRoomGetBufferedCommands(const std::string& userId) {
                    {{PayloadFlag::UserId, userId, "userId"}}))
     return false;
   // Waiting notifications and news about objects were meant for the former level.
-  std::erase_if(CommandQueueToExecute, [](NetworkCommand* command) {
-    const bool isOld = IsOfLevel(*command);
-    if (isOld) command->Release();
-    return isOld;
-  });
+  Drop(IsOfLevel);
   return true;
 }
 bool ClientNetworkPeer::CmdRoomEventRPC(Nox::Serialization::Bytes rpcData) {

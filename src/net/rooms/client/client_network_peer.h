@@ -75,6 +75,8 @@ class ClientNetworkPeer {
   bool Refuse(const char* request, const std::string& why);
   void ExecuteCommand(NetworkCommand& command);
   void DropOlderState(const NetworkCommand& newest);
+  bool HasComeAndGone(const NetworkCommand& leave);
+  template <class F> void Drop(F isOld);  // of the commands that wait
   void UpdateViews();
 
   Bootstrap::Networker& m_Networker;

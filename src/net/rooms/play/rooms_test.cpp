@@ -647,6 +647,26 @@ TEST_CASE("commands leave in small batches, and wait while the game is paused or
   CHECK(seen->CustomProperties.GetPropertyOr<string>("vi") == "her car 19");
 }
 
+TEST_CASE("a player in the workshop keeps nothing about those who come and go meanwhile") {
+  RoomPlay play;
+  Player &ben = play.AddInRoom("ben"), &anna = play.AddInRoom("anna"), &guest = play.AddInLobby("guest");
+  ben.Net.Client->IsQueueRunning = false;
+  for (int visit = 0; visit < 20; ++visit) {
+    REQUIRE(play.Enter(guest, "room"));
+    REQUIRE(play.Result(anna.Net.LeaveRoomAsync()));
+    REQUIRE(play.Enter(anna, "room"));
+    REQUIRE(play.Result(guest.Net.LeaveRoomAsync()));
+  }
+  play.Step(0.2);
+  CHECK(ben.Net.ClientNetworkPeer.Incoming() <= 3);
+  REQUIRE(play.Enter(guest, "room"));
+  REQUIRE(play.Result(anna.Net.LeaveRoomAsync()));
+  ben.Net.Client->IsQueueRunning = true;
+  play.Step(0.2);
+  REQUIRE(ben.Others() == 1);
+  CHECK(ben.Net.Client->CurrentRoom->Players.back()->UserId == guest.UserId());
+}
+
 TEST_CASE("players create, join and see a room over real sockets") {
   engine::LogCapture log;
   string error;
