@@ -56,10 +56,12 @@ DESCRIBE(LobbyController) { FIELDS(IsInGameplay); }
 void LobbyController::Initialize() {
   Net().ClientEvents.OnJoinRoom.Add(this, [this](RoomClientView& room) {
     Net().Client->IsQueueRunning = false;  // commands wait while the level loads
-    SetupLocalChat(room);
-    if (m_StaysInRoom) return;
-    DataTransfer::ReturnsByDoor();  // forgets the workshop's door, which was in another room
-    StartLoadingLevel(room);
+    if (!m_StaysInRoom) {
+      DataTransfer::ReturnsByDoor();  // forgets the workshop's door, which was in another room
+      StartLoadingLevel(room);
+    }
+    // By now he has left a room whose level doesn't load.
+    if (Net().Client && Net().Client->ClientState == ClientState::JoinedOnRoom) SetupLocalChat(room);
   });
   if (!IsInGameplay) {  // for events of the room while the player is in the workshop
     Net().ClientEvents.OnRemovedFromRoom.Add(this, &LobbyController::LoseRoomInBackground);
@@ -234,10 +236,12 @@ void LobbyController::TryLoadLevel(const std::string& levelId) {
   if (!Loader::Instance().IsLoading()) LeaveRoomWithoutLevel();
 }
 
-// This client doesn't have the room's level, so the player goes back to the lobby.
+// This client doesn't have the room's level, so the player goes back to the lobby. If he came from the workshop, he has
+// lost the room that he was visiting it from.
 void LobbyController::LeaveRoomWithoutLevel() {
   Toast::Show(engine::Translate("key_content_loading_error"), 2);
   Net().AbandonRoom();
+  if (!IsInGameplay) EndVisit();
 }
 
 void LobbyController::ReturnAndLoadCurrentRoom() {
@@ -257,11 +261,11 @@ void LobbyController::ReturnAndLoadCurrentRoom() {
 void LobbyController::LoseRoomInBackground() {
   if (DataTransfer::CurrentMode() != SceneMode::Multiplayer)
     Multiplayer::Client::Gameplay::Room::LevelRoomManager::TellOfKick();
-  services.LeaveLocalChatRoom();
   EndVisit();
 }
 
 void LobbyController::EndVisit() {
+  services.LeaveLocalChatRoom();
   DataTransfer::SetIsCarRepairShop(false);
   if (auto* background = BackgroundMultiplayerManager::Instance()) background->StopByDisconnect();
   GarageEvents::OnRoomLost();

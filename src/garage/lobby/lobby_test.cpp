@@ -642,6 +642,24 @@ TEST_CASE("in a room") {
     }
   }
 
+  SUBCASE("a player who goes from the tuning shop to a friend whose level this game doesn't have is in his garage") {
+    lobby.Rooms().QuickPlay(false);
+    REQUIRE(arrivesIn("scenes/town"));
+    EntryPoint::Get<LevelManager>()->LeaveLevel(false, true);
+    REQUIRE(arrivesIn("scenes/garage"));
+    lobby.Open("Far away", 1, 10, "moon");
+    auto& helper = engine::world.Create("helper").Add<Chat::ChatJoinUserHelper>();
+    lobby.Wait(1);
+    CHECK(UI::UiGarageController::IsRoomInBackground());
+    TesselChat::User user;
+    user.UserLocation = TesselChat::UserLocation{"moon", "Far away", "Far away"};
+    helper.JoinToUser(user).Detach();
+    REQUIRE(lobby.Until([&] { return lobby.Told() == engine::Translate("key_content_loading_error"); }));
+    CHECK_FALSE(UI::UiGarageController::IsRoomInBackground());
+    const auto& back = EntryPoint::Get<UI::UiGarageController>()->PanelTuning->Get<TuningPanel>()->BackButton;
+    CHECK(back->Label()->Shown().ends_with(engine::Translate("key_garage")));
+  }
+
   SUBCASE("alone, too, the tuning shop's way out leads back to the town, each time") {
     LevelData& level = *EntryPoint::Get<Mode::ModeManager>()->GetModeConfig(SceneMode::Single)->Levels.at(0);
     Loader::LoadScene(level, "", SceneMode::Single, false, true);

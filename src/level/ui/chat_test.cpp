@@ -1,6 +1,7 @@
 // The chat in the level of a room, with a real chat server and a real game server.
 #include "client/bridges/chat_scene.h"
 
+#include "garage/lobby/lobby_controller.h"
 #include "level/room/level_room_manager.h"
 #include "level/room/networker_host.h"
 #include "level/ui/testing.h"
@@ -65,6 +66,18 @@ TEST_CASE("the car rests while its driver is on his way to a friend, until he gi
   CHECK_FALSE(town.Level->IsCanControlVehicle());
   engine::world.FindFirst<ChatJoinUserHelper>()->GiveUp();
   CHECK(town.Level->IsCanControlVehicle());
+}
+
+TEST_CASE("a player isn't in the chat of a room that he has left because his game lacks its level") {
+  ChatTown town;
+  auto& ben = town.AddInLobby("ben");
+  auto& lobby = engine::world.Create("lobby").Add<Garage::Lobby::LobbyController>();
+  lobby.IsInGameplay = true;
+  lobby.Networker = &ben.Net;
+  lobby.Initialize();
+  CHECK(town.Enter(ben, "room"));
+  CHECK(town.Playground::StepUntil([&] { return !ben.InRoom(); }));
+  CHECK(town.Module().LocalRoom().IsNone());
 }
 
 TEST_CASE("the name over a car changes with its driver's gang and premium while he drives") {
