@@ -127,6 +127,7 @@ Task<void> LobbyRoomManager::PlayQuickly(bool isShowAd, engine::CancelToken toke
   std::erase_if(rooms, [](const RoomInfo& room) { return room.PlayerCount >= room.MaxPlayers; });
   std::ranges::stable_sort(rooms, std::greater(), &RoomInfo::PlayerCount);
   std::string removed;
+  int withoutLevel = 0;
   for (const RoomInfo& room : rooms) {  // a room may have become full, or its host may have removed the player
     const auto answer = co_await m_LobbyController->JoinRoomAsync(room);
     if (answer.Code == ResponseCode::PlayerIsBarred)
@@ -134,8 +135,10 @@ Task<void> LobbyRoomManager::PlayQuickly(bool isShowAd, engine::CancelToken toke
     const bool hasLevel = answer.IsOk && Loader::Instance().IsLoading();
     if (hasLevel) StatwellSender::SendEvent("room_other_join");
     if (hasLevel || !net.IsConnected()) co_return;
-    // A changed game can open a room in a level that nobody has. The player leaves it, and then tries the next one.
+    // A changed game can open a room in a level that nobody has. The player leaves it, and then tries the next one. But
+    // there may be many, and the server disconnects a client that it has to send too many large rooms.
     co_await net.Answered([&net] { return net.Client->ClientState != ClientState::LeavingRoom; }, longest).With(token);
+    if (answer.IsOk && ++withoutLevel == 2) break;
   }
   if (!removed.empty()) Toast::Show(removed, 10);  // otherwise he would wonder why he is alone
   StatwellSender::SendEvent("room_create");

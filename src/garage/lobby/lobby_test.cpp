@@ -401,6 +401,17 @@ TEST_CASE("lobby") {
           [&] { return lobby.Net.Client->InRoom() && lobby.Net.Client->CurrentRoom->Id == "Night shift"; }));
       CHECK(DataTransfer::CurrentMode() == SceneMode::Multiplayer);
     }
+    SUBCASE("opens a room when strangers have filled the list with large rooms in a level that nobody has") {
+      for (int i = 0; i < 8; ++i) {
+        const std::string name = fmt::format("Far away {}", i);
+        lobby.Open(name, 1, 10, "moon");
+        lobby.Town.ServerRoom(name)->CustomProperties.SetProperty("filling", std::string(100000, 'x'));
+      }
+      lobby.Enter();
+      lobby.Rooms().QuickPlay(true);
+      REQUIRE(lobby.Until([] { return DataTransfer::CurrentMode() == SceneMode::Multiplayer; }));
+      CHECK(lobby.Net.Client->CurrentRoom->Players.size() == 1);
+    }
     SUBCASE("opens a room when none takes him, and says why") {
       lobby.Open("Night shift", 3);
       lobby.Enter();
