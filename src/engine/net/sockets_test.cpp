@@ -307,6 +307,30 @@ TEST_CASE("clients that misbehave don't disturb the others") {
   CHECK(SecondsOf([&] { server.Server.reset(); }) < 1.3);
 }
 
+TEST_CASE("a connection that the server closes is soon gone, also if its client sends a bad frame meanwhile") {
+  ListenOptions options;
+  options.CallsPerFlush = 1;  // so the bad frame is read only once the server has begun to close
+  options.CloseSeconds = 0;
+  options.MaxOfAddress = 1;
+  TestServer server(options);
+  REQUIRE(server.Server);
+  server.Server->On(1, [&](ConnectionId from, std::span<const uint8_t>) { server.Server->Disconnect(from); });
+  const std::string mask(4, '\0'), call = std::string("\x82\x85", 2) + mask + std::string("\0\0\0\0\1", 5);
+  for (int visit = 1; visit <= 2; ++visit) {
+    CAPTURE(visit);
+    RawClient client(server.Port, 2);
+    client.Upgrade();
+    auto isGreeted = [&] {  // then nothing more is on its way to him
+      char heard[1000];
+      const ssize_t size = recv(client.Handle, heard, sizeof heard, MSG_PEEK | MSG_DONTWAIT);
+      return size > 0 && std::string_view(heard, size_t(size)).find("\r\n\r\n\x82") != std::string_view::npos;
+    };
+    REQUIRE(FramesUntil(isGreeted, [&] { server.Step(); }));
+    client.Send(call + std::string("\xFF\x80", 2) + mask);
+    CHECK(FramesUntil([&] { return server.Server->ConnectionCount() == 0; }, [&] { server.Step(); }));
+  }
+}
+
 TEST_CASE("servers and the game hang up on an endless line, but take a long body in chunks") {
   const std::string head = "Transfer-Encoding: chunked\r\n\r\n", endless(900000, 'a');
   TestServer rooms({});

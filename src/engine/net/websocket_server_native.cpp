@@ -123,6 +123,7 @@ class Session : public std::enable_shared_from_this<Session> {
     m_Closing = true;
     m_Code = code;
     m_Stream.SetDeadline(m_Options.CloseSeconds);
+    EndIfStuck(m_Options.CloseSeconds + 1);
     if (!m_Open)
       m_Stream.Close();
     else if (!m_Writing && m_Queue.empty())
@@ -210,7 +211,7 @@ class Session : public std::enable_shared_from_this<Session> {
   }
   void Wrote(ErrorCode error) {
     m_Writing = false;
-    if (error) return End(error.message());
+    if (error || m_Ended) return End(error.message());
     for (size_t i = 0; i < m_Buffers.size(); ++i) {
       m_Backlog -= m_Queue.front().Encoded().size();
       m_Queue.pop_front();
@@ -219,6 +220,17 @@ class Session : public std::enable_shared_from_this<Session> {
       WriteQueued();
     else if (m_Closing)
       SendClose();
+  }
+  // If a bad frame arrives while the close frame leaves, Beast's read and its close wait for each other for ever. The
+  // deadline closes the connection, but that doesn't wake them, and they keep this session. So the websocket has to go.
+  void EndIfStuck(int seconds) {
+    m_Limit.expires_after(std::chrono::seconds(seconds));
+    m_Limit.async_wait([weak = weak_from_this()](ErrorCode stopped) {
+      const auto self = weak.lock();
+      if (stopped || !self) return;
+      self->End("closed by the server");
+      self->m_Socket.reset();
+    });
   }
   void SendClose() {
     m_Socket->async_close(m_Code, [self = shared_from_this()](ErrorCode) { self->End("closed by the server"); });
@@ -231,6 +243,7 @@ class Session : public std::enable_shared_from_this<Session> {
   }
 
   Stream m_Stream;
+  Timer m_Limit{m_Stream.get_executor()};
   const std::string m_Address;
   std::unique_ptr<websocket::stream<Stream, false>> m_Socket;  // once it was asked for; false: without compression
   std::shared_ptr<Seats::Seat> m_Seat;
