@@ -292,13 +292,19 @@ TEST_CASE("a player can enter and show his new car although others at his addres
   CHECK(looks == std::vector{1, 2});
 }
 
-TEST_CASE("a player's news arrive at once while another one's calls cause more than a frame can send") {
+TEST_CASE("a player's news and new rooms are told at once while another one's calls cause more than a frame can send") {
   HostilePlay play;
-  BareClient &anna = play.AddStranger(), &ben = play.AddStranger();
+  BareClient &anna = play.AddStranger(), &ben = play.AddStranger(), &carl = play.AddStranger();
   anna.Send(Batch({anna.JoinLobby(), anna.Create(UsualRoom("room")), anna.Join()}));
   ben.Send(Batch({ben.JoinLobby(), ben.Join()}));
   bool isTold = false;
   ben.OnCommand = [&](const CommandMessage& news) { isTold |= news.OpCode == OpCode::RoomEventUserPropertiesChanged; };
+  carl.Send(carl.JoinLobby());
+  size_t listed = 0;
+  carl.OnCommand = [&](const CommandMessage& news) {
+    if (news.OpCode == OpCode::LobbyEventUpdate)
+      listed = news.GetFlagValue<std::vector<RoomInfo>>(PayloadFlag::RoomInfo).size();
+  };
 
   constexpr auto dearCall = RoomCall(100);
   const EncodedCommand command = Server::ServerNetworkPeer::CreateResponceRoomEventObjectDestroy(1);
@@ -308,12 +314,17 @@ TEST_CASE("a player's news arrive at once while another one's calls cause more t
   play.Network.From = "10.0.0.2";
   BareClient& he = play.AddStranger();
   play.Run(0.5);
-  for (int i = 0; i < 100; ++i) he.Ask(dearCall);
+  for (int i = 0; i < 200; ++i) he.Ask(dearCall);
   play.Run(0.1);
   const PropertyContainer lights({{"p3", Common::RoomUserId(anna.ChatId)}, {"light", true}});
   anna.Send(anna.InRoom(OpCode::RoomEventUserPropertiesChanged, PayloadFlag::UserProperties, lights));
   play.Run(4 / engine::TicksPerSecond);
   CHECK(isTold);
+  CHECK(listed == 1);
+  anna.Room = "new";
+  anna.Send(Batch({anna.Create(UsualRoom("new")), anna.Join()}));
+  play.Run(0.3);
+  CHECK(listed == 2);
 }
 
 TEST_CASE("a list of rooms that changes all the time takes little of a player's bandwidth") {

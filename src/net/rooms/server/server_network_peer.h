@@ -25,7 +25,10 @@ class ServerNetworkPeer {
   void EnqueueCommand(ConnectionId connection, EncodedCommand command);  // none: it couldn't be built, which was logged
   void SendOutgoingCommands();
   size_t QueuedCommands() const { return m_OutgoingCommandQueue.size(); }
-  bool HasFullFrame() const { return QueuedCommands() >= MaxCommandsInFrame || m_QueuedBytes >= MaxBytesInFrame; }
+  // A tenth is left for what the last call causes, so that the frame can send all: lists of rooms go out only then.
+  bool HasFullFrame() const {
+    return QueuedCommands() >= MaxCommandsInFrame / 10 * 9 || m_QueuedBytes >= MaxBytesInFrame;
+  }
   void Reset();
 
   // Messages. The connection comes first where they answer one client.
