@@ -253,6 +253,19 @@ TEST_CASE("a banned player's scores and gang are hidden, and come back when the 
   check(true, "1.Eve:2000000000 2.Bot A:1000000 3.Bot B:1000000 4.Ann:5000 5.Joe:4000 ");
 }
 
+TEST_CASE("a new player with the only gang sees it from elsewhere after his first address was banned") {
+  const TestFolder folder;
+  Chat chat;
+  chat.Restart({.DataFolder = folder.Path});
+  Player& ann = chat.Connect("", "10.9.9.9");
+  REQUIRE(chat.Ask(ann, CLAN_CREATE, Chat::GangOf("Road")) == "");
+  std::ofstream(folder.Path + "/banned.txt") << "10.9.9.9\n";
+  chat.Step(5);
+  REQUIRE(ann.CloseCode == 4003);
+  CHECK(chat.Connect().Last(CLAN_LIST).Size() == 0);
+  CHECK(Chat::HasGang(chat.Connect(ann.Login), "Road"));
+}
+
 TEST_CASE("a clock that is weeks ahead makes the chat forget nobody") {
   Chat chat;
   {

@@ -243,7 +243,8 @@ engine::Packet Gangs::ListFor(const User& user) {
       if (!std::ranges::count(gangs, other->InGang)) gangs.push_back(other->InGang);
   std::string own;
   for (const Gang* gang : gangs)
-    if (!gang->IsListed && own.size() + gang->Text.size() < Limits::MaxOwnGangs) own += "," + gang->Text;
+    if (!gang->IsListed && own.size() + gang->Text.size() < Limits::MaxOwnGangs)
+      own.append(m_List.size() + own.size() > 1 ? "," : "").append(gang->Text);
   return own.empty() ? *m_ListFrame : Frame(TypeMessage::CLAN_LIST, m_List + own + "]");
 }
 
