@@ -63,7 +63,10 @@ static void LogFailedBatch(const std::exception& error) {
 void CommandTransfer::ReceiveIncomingCommands(std::span<const uint8_t> batch,
                                               const std::function<void(CommandMessage)>& execute) {
   try {
-    TransferReader reader(batch);
+    // Nine strangers can fill a batch with more than 4 MB of properties. A client that refused it would also miss what
+    // else it says, such as who has left.
+    ReadBudget budget{.Memory = 16 << 20};
+    TransferReader reader(batch, budget);
     ReceiveIncomingCommands(reader, execute, MaxCommandsToClient);
   } catch (const std::exception& error) {
     LogFailedBatch(error);

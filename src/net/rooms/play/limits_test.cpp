@@ -292,6 +292,19 @@ TEST_CASE("a player can enter and show his new car although others at his addres
   CHECK(looks == std::vector{1, 2});
 }
 
+TEST_CASE("a client can read a batch that strangers have filled with the largest properties") {
+  Common::RegisterGameTypes();
+  const PropertyContainer largest({{"text", std::string(4500, 'x')}, {"nulls", std::vector<Value>(220)}});
+  REQUIRE(BinarySerializer::CostOf(largest, Server::Limits::PlayerProperties));
+  const CommandMessage news = CommandMessageBuilder(OpCode::RoomEventUserPropertiesChanged)
+                                  .WithFlagValue(PayloadFlag::UserProperties, largest)
+                                  .Build();
+  constexpr size_t most = Common::CommandTransfer::MaxCommandsToClient;
+  size_t read = 0;
+  Common::CommandTransfer::ReceiveIncomingCommands(Batch(std::vector(most, news)), [&](CommandMessage) { ++read; });
+  CHECK(read == most);
+}
+
 TEST_CASE("a player's news and new rooms are told at once while another one's calls cause more than a frame can send") {
   HostilePlay play;
   BareClient &anna = play.AddStranger(), &ben = play.AddStranger(), &carl = play.AddStranger();
