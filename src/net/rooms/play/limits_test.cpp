@@ -290,6 +290,13 @@ TEST_CASE("a player can enter and show his new car although others at his addres
     play.Run(1.1);
   }
   CHECK(looks == std::vector{1, 2});
+
+  // He can't flood the others in this way.
+  setAllowance(0);
+  for (int i = 0; i < 5; ++i)
+    he.Send(Batch(std::vector(20, he.InRoom(OpCode::RoomEventRPC, PayloadFlag::RoomRpcData, call))));
+  play.Run(0.05);
+  CHECK(looks.size() < 60);
 }
 
 TEST_CASE("a client can read a batch that strangers have filled with the largest properties") {
