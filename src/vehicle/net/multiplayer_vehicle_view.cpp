@@ -97,12 +97,19 @@ void MultiplayerVehicleView::RPCSpawnVehicle(std::string vehicleId, engine::Vec3
       .Detach();
 }
 
-// Building a car is dear: its owner can't ask for many, and neither can a crowd that comes and goes.
-bool MultiplayerVehicleView::MayBuildCopy() const {
+// Building a car is dear: its owner can't ask for many, and neither can a crowd that comes and goes. A new request
+// leaves one turn to the cars that wait already. Otherwise a few who change cars all the time could keep everybody
+// else's away.
+bool MultiplayerVehicleView::MayBuildCopy(bool isNew) const {
   const double now = engine::loop.Time.Real;
   auto& client = RoomView->RoomController()->GetNetworker().Client;
   auto& own = RoomView->Owner()->CarsToBuild;
-  if (own.Left(now) < 1 || (client && client->InRoom() && !client->CurrentRoom->CarsToBuild.Take(1, now))) return false;
+  if (own.Left(now) < 1) return false;
+  if (client && client->InRoom()) {
+    auto& ofAll = client->CurrentRoom->CarsToBuild;
+    if (ofAll.Left(now) < (isNew ? 2 : 1)) return false;
+    ofAll.Take(1, now);
+  }
   return own.Take(1, now);
 }
 
@@ -115,7 +122,9 @@ engine::Task<void> MultiplayerVehicleView::Spawn(std::string vehicleId, engine::
   const int number = ++m_Spawns;
   if (vehicleId.empty()) co_return;
   if (!IsMine()) {
-    co_await engine::Until([&] { return number != m_Spawns || MayBuildCopy(); }, LifeToken());
+    bool isNew = true;
+    co_await engine::Until([&] { return number != m_Spawns || MayBuildCopy(std::exchange(isNew, false)); },
+                           LifeToken());
     if (number != m_Spawns) co_return;
   }
   Gameplay::Vehicle* prototype = co_await FindPrototype(vehicleId);

@@ -108,7 +108,7 @@ class MultiplayerVehicleView : public engine::Component, public Drav::VehicleMan
   engine::Task<void> SpawnByProperties();
   void SetVehicle(Gameplay::Vehicle& vehicle);
   void Initialize();
-  bool MayBuildCopy() const;
+  bool MayBuildCopy(bool isNew) const;
 
   std::vector<engine::Ref<BaseVehicleMultiplayerComponent>> m_Component;
   int m_Spawns = 0;  // only the newest one binds its car

@@ -449,6 +449,37 @@ TEST_CASE("a player who comes from another room is seen in one car, at the place
   CHECK(others == 0);
 }
 
+TEST_CASE("a player's new car is soon seen although others change theirs all the time") {
+  Cars play;
+  Player &guest = play.AddInRoom("guest"), &owner = play.AddInRoom("owner");
+  MultiplayerVehicleView* view = play.Spawn(owner);
+  MultiplayerVehicleView* copy = play.CopyOf(*view, guest);
+  std::vector<MultiplayerVehicleView*> strangers;
+  for (float place : {20.f, 40.f, 60.f}) {
+    Player& stranger = play.AddInRoom(fmt::format("stranger {}", place));
+    strangers.push_back(play.CopyOf(*play.Spawn(stranger, {place, 0.2f, 0}), guest));
+  }
+
+  // The game takes calls in physics steps. A slow device has at least one of them in each frame.
+  const float usualStep = std::exchange(engine::loop.Time.FixedStep, 0.01f);
+  bool isOver = false;
+  auto flood = [&]() -> engine::Task<void> {
+    auto changeCars = [&] {
+      for (MultiplayerVehicleView* stranger : strangers)
+        stranger->RPCSpawnVehicle(s_Hatch, stranger->Vehicle->Object().Position(), {});
+      return isOver;
+    };
+    co_await engine::Until(changeCars, {}, engine::Phase::Physics);
+  };
+  flood().Detach();
+  play.Step(5);
+  view->SpawnVehicle(s_Hatch, {0, 0.2f, 0}, {}, RPCTarget::Others);
+  CHECK(play.StepUntil([&] { return copy->Vehicle->Id() == s_Hatch; }, 3));
+  isOver = true;
+  play.Step(0.1);
+  engine::loop.Time.FixedStep = usualStep;
+}
+
 TEST_CASE("a car whose owner sends an impossible place still stands somewhere for those who join later") {
   for (float wrong : {std::nanf(""), 3e38f}) {
     Cars play;
