@@ -33,15 +33,18 @@ void MultiplayerVehicleLightSync::InitAsPlayer() {
   SetProperties();
   const engine::Ref lights = Vehicle->Lights;
   auto follow = [this](engine::Event<bool>& event, bool& flag) {
-    m_CarListeners += event.Add(this, [this, &flag](bool on) {
-      if (std::exchange(flag, on) != on) SetProperties();
-    });
+    m_CarListeners += event.Add(this, [this, &flag](bool on) { m_HasChanged |= std::exchange(flag, on) != on; });
   };
   follow(lights->OnHeadLight, IsHeadLightOn);
   follow(lights->OnLeftLight, IsLeftLightOn);  // a blinking one tells each phase
   follow(lights->OnRightLight, IsRightLightOn);
   follow(lights->OnWarnLight, IsWarnLightOn);
   follow(lights->OnPoliceFlashingLights, IsPoliceFlashLightLightOn);
+}
+
+// The warning lights change three flags at once. The server disconnects a player who sends his properties too often.
+void MultiplayerVehicleLightSync::OnUpdate() {
+  if (std::exchange(m_HasChanged, false)) SetProperties();
 }
 
 void MultiplayerVehicleLightSync::SetProperties() {  // in one change, since each one sends all properties

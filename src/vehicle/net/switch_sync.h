@@ -19,10 +19,12 @@ class MultiplayerVehicleLightSync : public BaseVehicleMultiplayerComponent {
   void InitOnce() override;
   void InitAsPlayer() override;
   void InitAsClone() override { UpdateWithProperties(); }
+  void OnUpdate() override;
 
  private:
   void SetProperties();
   void UpdateWithProperties();
+  bool m_HasChanged = false;
 };
 
 class MultiplayerVehicleHornSync : public BaseVehicleMultiplayerComponent {

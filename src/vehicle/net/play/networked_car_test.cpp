@@ -237,6 +237,20 @@ TEST_CASE("the others see each blink of a car that signals") {
   CHECK_FALSE((seen.IsWarnLightOn || seen.TurnLightLeftObject.IsActive || seen.TurnLightRightObject.IsActive));
 }
 
+TEST_CASE("a driver who plays with his warning lights stays in the room") {
+  Cars play;
+  Player &owner = play.AddInRoom("owner"), &guest = play.AddInRoom("guest");
+  MultiplayerVehicleView* view = play.Spawn(owner);
+  auto& seen = *play.CopyOf(*view, guest)->Vehicle->Lights;
+  for (int press = 0; press < 201; ++press) {
+    REQUIRE(owner.InRoom());
+    view->Vehicle->Lights->ToggleWarnLights();
+    play.Step(0.1);
+  }
+  play.Step(0.5);
+  CHECK(seen.IsWarnLightOn);
+}
+
 TEST_CASE("the same part falls off for everybody, also after the driver has changed cars") {
   Cars play;
   Player &owner = play.AddInRoom("owner"), &guest = play.AddInRoom("guest");
