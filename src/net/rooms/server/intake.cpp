@@ -66,6 +66,11 @@ bool Intake::Charge(ConnectionId client, size_t cost) {
   return isAllowed;
 }
 
+double Intake::ShareLeft(ConnectionId client) {
+  Common::Allowance& sending = m_Clients.at(client).Sending;
+  return sending.Left(engine::loop.Time.Real) / sending.Most();
+}
+
 void Intake::Dismiss(ConnectionId client, const char* why) {
   NetworkLogger::LogWarning("[ServerManager] Client {} {} and is disconnected", client, why);
   m_Clients.at(client).IsDismissed = true;

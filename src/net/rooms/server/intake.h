@@ -24,6 +24,7 @@ class Intake {
   // Charges the client for data that the server sends because of him, to himself or to each of the others in his room.
   // False: it is too much, and he is disconnected.
   bool Charge(ConnectionId client, size_t cost);
+  double ShareLeft(ConnectionId client);  // of his allowance for that, from 0 to 1
 
  private:
   struct Call {

@@ -2,7 +2,6 @@
 // A player as the game server knows him: made when his client joins a lobby.
 #include "engine/loop/task.h"
 #include "net/rooms/room_calls.h"
-#include "net/rooms/server/room_limits.h"
 #include "net/service/room_news.h"
 
 namespace Drav::Multiplayer::Server {
@@ -29,8 +28,7 @@ class PlayerServerView {
   // While the others in his room still miss his newest properties, the server keeps his short remote calls here. One of
   // them may announce another car, whose look is in these properties.
   std::optional<std::vector<EncodedCommand>> LateCalls;
-  Common::Allowance ShortCalls = Limits::ShortCalls;  // for those that go out although his address may send no more
-  uint64_t KnownRoomList = 0;                         // the number of the last one that he was sent
+  uint64_t KnownRoomList = 0;  // the number of the last one that he was sent
 
   PlayerNames Claimed;      // the names that his game sent last
   PlayerNames Proved;       // his real names, from the chat; the Id is empty while they are unknown

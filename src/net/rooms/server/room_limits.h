@@ -28,7 +28,8 @@ constexpr Allowance RelayingOfAddress{768 * KB, 128 * KB};
 // even when the address has used up its allowance. The allowance then falls below zero, and until it has recovered
 // nobody else from that address can enter the room.
 constexpr size_t ShortCall = 160;
-constexpr Allowance ShortCalls{30, 10};  // so many of each player; with more, nine could get the others disconnected
+// Only for senders who still have this much of their own allowance. Otherwise nine could get the others disconnected.
+constexpr double LeftForShortCalls = 0.75;
 
 // A player who joins a room gets its properties and those of all members in one answer. These limits keep the answer
 // small and flat enough for his client to read.

@@ -256,12 +256,11 @@ void RoomMamager::CmdServerRoomEventRPC(PlayerServerView& sender, const Nox::Ser
     const std::string* whom = call.RpcParameters.empty() ? nullptr : call.RpcParameters.front().If<std::string>();
     return Kick(*sender.Room, sender.UserId, whom ? *whom : "");
   }
-  auto mustArrive = [&] {
-    return rpcData.size() <= Limits::ShortCall && sender.ShortCalls.Take(1, engine::loop.Time.Real);
-  };
+  const bool mustArrive =
+      rpcData.size() <= Limits::ShortCall && m_Server.Intake.ShareLeft(sender.ClientId) >= Limits::LeftForShortCalls;
   EncodedCommand news = ServerNetworkPeer::CreateResponceRoomEventRPC(rpcData);
-  if (sender.LateCalls && mustArrive()) return sender.LateCalls->push_back(std::move(news));
-  if (!sender.Room->Relay(sender, news) && mustArrive()) sender.Room->Relay(sender, news, true);
+  if (mustArrive && sender.LateCalls) return sender.LateCalls->push_back(std::move(news));
+  sender.Room->Relay(sender, news, mustArrive);
 }
 
 // The sender always gets back all properties of the room, because another player may have changed them at the same
