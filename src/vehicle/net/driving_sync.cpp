@@ -99,8 +99,11 @@ engine::Vec3 MultiplayerVehicleControlSync::Expected() const {
   return m_State.Position + m_State.Velocity * (float(engine::loop.Time.Game) - m_StateClock.Time);
 }
 
+// The copy may only drive on for a moment without a new state. Its owner may have turned off by then, or stopped.
 bool MultiplayerVehicleControlSync::IsFar() const {
-  return engine::Distance(Vehicle->Object().Position(), Expected()) >= JumpDistance;
+  constexpr float moment = 0.5f;  // seconds
+  const bool isLate = float(engine::loop.Time.Game) - m_StateClock.Time > moment;
+  return engine::Distance(Vehicle->Object().Position(), isLate ? m_State.Position : Expected()) >= JumpDistance;
 }
 
 // In metres a second. No car of this model gets faster, not even with nitro.

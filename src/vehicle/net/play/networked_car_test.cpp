@@ -383,9 +383,13 @@ TEST_CASE("a copy that is new, jumps, or is to be faster than its model, rams no
   const float fast = view->Vehicle->CarController->Engine().BoostSpeedLimitMetersPerSecond();
   for (int i = 0; i < 36; ++i) says(200 + float(i) * fast / 12, fast);
   CHECK_FALSE(isPassive());
+  const Vec3 ahead = view->Vehicle->Object().Position() + Vec3{0, 0, 70};
+  victim.ResetVehicleTo(ahead, {});
   owner.Net.Client->IsQueueRunning = false;
   play.Step(18 / fast);
   CHECK_FALSE(isPassive());
+  play.Step(2);  // and doesn't drive on without them
+  CHECK(Distance(victim.Object().Position(), ahead) < 1);
 }
 
 TEST_CASE("a player who changes to a longer car between parked friends moves none of them") {
