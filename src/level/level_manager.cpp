@@ -28,7 +28,6 @@
 #include "vehicle/fuel.h"
 #include "vehicle/gameplay_events.h"
 #include "vehicle/vehicle_audio.h"
-#include "vehicle/vehicle_lights.h"
 #include "vehicle/vehicle_resource_container.h"
 #include "vehicle_sim/car_controller.h"
 #include "vehicle_sim/vehicle_damage_controller.h"

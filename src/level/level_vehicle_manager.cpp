@@ -124,7 +124,7 @@ void ChangeVehicleManager::Init() {
 
 void ChangeVehicleManager::Select() {
   if (!m_LevelVehicleManager) return;
-  engine::Ref<Vehicle> shown = m_LevelVehicleManager->CurrentVehicle;  // none while it is loading
+  engine::Ref<Vehicle> shown = m_LevelVehicleManager->CurrentVehicle;  // none if the room has closed
   if (shown && !m_LevelManager->IsPlayerVehicle(*shown)) {
     const engine::Ref<Vehicle> before = m_LevelManager->SelectedVehicle;
     GameData::Current().SetString(GameConstants::SAVE_KEY_SELECTED_VEHICLE, shown->Id());

@@ -44,7 +44,7 @@ void VehiclePassiveMode::Init(VehicleManagment::Vehicle& vehicle) {
 }
 
 void VehiclePassiveMode::ReInitialize(VehicleManagment::Vehicle& vehicle) {
-  Off();  // the player's former car may stay in the level
+  Off();  // or On() would do nothing for the new car
   m_Effect = nullptr;
   Vehicle = vehicle;
 }

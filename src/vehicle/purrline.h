@@ -124,7 +124,7 @@ class Tamix_to_Prl : public engine::Component {
   bool releaseLoadDuringShifting = true;
 
  protected:
-  void OnEnable() override { StartRoutine(WaitForEngine()); }  // anew, because it ends when the car is put away
+  void OnEnable() override { StartRoutine(WaitForEngine()); }  // anew, because it ends when the car is muted
   void OnUpdate() override;
 
  private:

@@ -296,12 +296,8 @@ void CarController::MoveTo(const Pose& pose) {
   ResetEngine();
 }
 
-// Drops the trailer when the car is switched off. The car may come back at the other end of the town, and nothing would
-// tell it then that its trailer isn't there.
-void CarController::OnDisable() {
-  ReleaseTrailer();
-  LeaveHitch();
-}
+// When the player changes cars, his trailer stays there, and stands on its support again.
+void CarController::OnDisable() { ReleaseTrailer(); }
 
 void CarController::CheckWheelsDeath() {
   if (!Vehicle || Vehicle->IsDead) return;

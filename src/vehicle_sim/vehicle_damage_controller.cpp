@@ -77,16 +77,6 @@ void VehicleDamageController::OnCreate() {
   m_IsInited = true;
 }
 
-// The player may change cars in the middle of a repair. The repair then counts as done at once, and the dents go when
-// this car comes back.
-void VehicleDamageController::OnDisable() {
-  m_RestoresOnReturn = m_RestoresSmoothly;
-  if (m_RestoresSmoothly) FinishRestore();
-}
-void VehicleDamageController::OnEnable() {
-  if (std::exchange(m_RestoresOnReturn, false)) RestoreImmediately(false);
-}
-
 void VehicleDamageController::OnDestroy() {
   for (auto& part : m_TornOff)
     if (part && !part->Parent()) world.Destroy(part.get());

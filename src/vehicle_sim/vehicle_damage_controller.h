@@ -99,9 +99,7 @@ class VehicleDamageController : public engine::Component, public DamageSettings 
 
  protected:
   void OnCreate() override;
-  void OnEnable() override;
   void OnPhysicsStep() override;
-  void OnDisable() override;
   void OnDestroy() override;
 
  private:
@@ -124,7 +122,6 @@ class VehicleDamageController : public engine::Component, public DamageSettings 
   std::vector<engine::Ref<engine::SceneObject>> m_TornOff;
   engine::Vec3 m_LocalCenterPoint;
   bool m_IsInited = false, NeedFinalizeInThisFrame = false, m_RestoresSmoothly = false;
-  bool m_RestoresOnReturn = false;
   float InitialMass = 0;
   std::deque<DamageData> DamageQueue;
   engine::RoutineHandle m_SmoothRestore;

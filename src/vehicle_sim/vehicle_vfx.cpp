@@ -103,7 +103,7 @@ static Routine WaitVisibleTrail(TrailRenderer& trail) {
   Drav::ObjectPoolSystem::Disable(&trail.Object());
 }
 
-// The skid mark stays on the road, also when the car is put away.
+// The skid mark stays on the road for a while.
 void VehicleVFX::SetTrailAsFree(Ref<TrailRenderer>& trail) {
   if (!trail) return;
   trail->Object().SetParent(ParentForEffects.get());

@@ -233,9 +233,8 @@ void Wheel::DoDeath() {
   RigidBody& body = WheelView->GetOrAdd<RigidBody>();
   body.SetMass(std::max(Rollcore->Mass, 1.f));
   body.SetVelocity(velocity);
-  // The wheel's new body runs the timer, because the player may take another car meanwhile.
-  m_SteprunLiveTimeAfterDeath = Drav::InvokeDelay::Delay(
-      &body, [view = WheelView] { Drav::ScenodeExtension::Disable(view.get()); }, LiveTimeAfterDeath);
+  m_SteprunLiveTimeAfterDeath =
+      Drav::InvokeDelay::Delay(this, [this] { Drav::ScenodeExtension::Disable(WheelView.get()); }, LiveTimeAfterDeath);
   if (auto* damage = Vehicle->Get<VehicleDamageController>()) damage->RememberTornOff(*WheelView);
 }
 

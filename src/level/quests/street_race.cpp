@@ -10,7 +10,6 @@
 #include "level/map/agents.h"
 #include "level/navigation/navigation.h"
 #include "level/quests/map_quest_points.h"
-#include "vehicle/vehicle_lights.h"
 
 namespace Kelto::QuestSystem {
 
