@@ -100,7 +100,7 @@ class GamePhoneQuestsMapPanel : public GamePhoneQuestsPanel {  // the job that i
   void SetupDialogueSession(bool force);
   engine::Ref<DialogueConfig> _dialogueWithoutQuest, _dialogueCompletedQuest;
   engine::Ref<Kelto::QuestSystem::MultiQuestConfig> _story;
-  std::vector<std::string> _told;  // ids of the story's talks, the last one last
+  std::vector<std::string> _told;  // ids of the story's talks that he has heard
   Drav::Data::SavedDocument<std::vector<std::string>> _document{SAVE_KEY, "Story Talks"};
   float _messengerHeightWithQuest = 450, _messengerHeightWithoutQuest = 550;
   engine::Ref<MapQuestController> _mapQuestController;

@@ -97,7 +97,7 @@ template <class T> class BaseMarkerTrigger : public BaseComponentTrigger<T> {
 
 namespace Trigger {
 
-// Takes the player from the level into his garage.
+// Takes the player from the level into the tuning shop.
 class GarageMarkerTrigger : public BaseMarkerTrigger<Drav::VehicleManagment::Vehicle>,
                             public Kelto::InteractionSystem::IInteraction {
   CLASS(GarageMarkerTrigger, engine::Component)
