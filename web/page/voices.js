@@ -104,8 +104,11 @@ export class Voices {
     this.#leave(id);
   }
 
+  // Lets a sound end. A song's buffer may be longer, and soon holds another song, which this voice would play on.
   finish(id) {
-    this.#voices.get(id).source.loop = false;
+    const { source, seconds, pitch } = this.#voices.get(id);
+    source.loop = false;
+    source.stop(this.context.currentTime + (seconds - this.offset(id)) / pitch + 2 * GLIDE);
     this.#leave(id);
   }
 

@@ -102,6 +102,20 @@ pageTest("on a phone: the way back, a name through the page's field, an emoji, a
   const next = await until("the radio plays its next song", () => oneSong(first));
   await until("it is heard", async () => (await tab.loudness(next)) > 0.01 && (await tab.loudness()) > 0.01);
   assert((await tab.page.evaluate(() => songBuffers)) < 2, "each song takes more memory, which Safari gives back too late");
+  const left = await tab.page.evaluate(async () => { // the next song comes into the buffer of one that has just ended
+    const { voices } = kerbside, { context } = voices;
+    const buffer = new AudioBuffer({ length: 30 * context.sampleRate, numberOfChannels: 2, sampleRate: context.sampleRate });
+    const song = voices.start({ buffer, seconds: 0.2 }, 0, 1, 1, 0, false);
+    const { output } = voices.playing.at(-1), ear = new AnalyserNode(context), samples = new Float32Array(1024);
+    voices.finish(song);
+    buffer.getChannelData(0).fill(0.5);
+    await new Promise((resolve) => setTimeout(resolve, 1000));
+    output.connect(ear);
+    await new Promise((resolve) => setTimeout(resolve, 250));
+    ear.getFloatTimeDomainData(samples);
+    return Math.max(...samples);
+  });
+  assert.equal(left, 0, "a song that has ended plays the next one, too");
 
   await tab.page.reload();
   await tab.until("Ёжик7");
