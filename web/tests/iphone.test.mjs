@@ -127,6 +127,13 @@ pageTest("on an iPad: it says how progress lasts, plays on after another app, st
   await next.play("wait 0.5");
   await next.picture("ipad 2 saving online");
 
+  // The game fails while a new player reads the hint.
+  const unlucky = await browser.tab(site.publicAddress);
+  await unlucky.page.getByRole("button", { name: "Play here" }).waitFor();
+  await unlucky.page.evaluate(() => kerbside.fail("a fault"));
+  await Promise.all([unlucky.page.waitForEvent("load"), unlucky.page.getByRole("button", { name: "Play on" }).tap()]);
+  await unlucky.page.close();
+
   // When the browser doesn't give out the progress, and no other tab has it, the message doesn't speak of another tab.
   await next.page.addInitScript(() => {
     const wait = setTimeout;
