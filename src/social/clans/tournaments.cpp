@@ -169,12 +169,12 @@ engine::Task<void> TournamentManager::CountExperience(int32_t experience) {
 // Sends one request at a time. The client may have to repeat it, and the server recognises only a player's latest
 // request. Points that he earns meanwhile go together into the next one.
 engine::Task<void> TournamentManager::Report(std::string eventId, int32_t score) {
-  m_Unsent[eventId] += score;
+  m_Unsent[{ClanManager.MyClan()->Id, eventId}] += score;
   if (std::exchange(m_IsSending, true)) co_return;
-  while (!m_Unsent.empty() && ClanManager.IsInClan()) {
-    auto points = m_Unsent.extract(m_Unsent.begin());
-    const bool isCounted =
-        co_await AddScore(ClanManager.MyClan()->Id, points.key(), points.mapped(), ClanManager.LocalUsedExtId);
+  while (!m_Unsent.empty()) {
+    const auto points = m_Unsent.extract(m_Unsent.begin());
+    const auto& [clanId, unsentEventId] = points.key();
+    const bool isCounted = co_await AddScore(clanId, unsentEventId, points.mapped(), ClanManager.LocalUsedExtId);
     if (!isCounted) co_await ReadEvent();  // the server may have begun another event
   }
   m_IsSending = false;

@@ -108,7 +108,7 @@ class TournamentManager final : public engine::Living {
 
   std::unique_ptr<BaseEvent> m_CurrentEvent;
   std::optional<ClanEventData> m_LastData;
-  std::map<std::string, int32_t> m_Unsent;  // points, by event
+  std::map<std::pair<std::string, std::string>, int32_t> m_Unsent;  // points, by clan and event
   bool m_IsSending = false;
   engine::CancelSource m_Watch;
   bool m_Initialized = false, m_Initializing = false;

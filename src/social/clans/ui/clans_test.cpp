@@ -435,6 +435,22 @@ TEST_CASE("points for the gang count until the server names the next week's even
   CHECK(world.StepUntil([&] { return server.Hears("4712"); }));
 }
 
+TEST_CASE("points that wait for the server count for the gang that the player earned them for") {
+  using Triggers = Network::Client::Clans::Tournaments::ClanTournamentTriggers;
+  GangsWeek server("cdrft", engine::DateTime::UtcNow().ToUnix() + 3600);
+  ClanWorld world;
+  engine::LogCapture log;
+  server.Enter(world);
+  REQUIRE(world.StepUntil([&] { return world.Clans->TournamentManager()->IsReady(); }));
+  server.Answers = false;
+  for (int points : {4711, 4712}) Triggers::InvokeDriftScoreReceived(points);
+  world.RestartWith({Gang("Rail", world.Clans->LocalUsedExtId)});
+  REQUIRE(world.StepUntil([&] { return world.Clans->MyClan() && world.Clans->MyClan()->Id == "Rail"; }));
+  server.Answers = true;
+  CHECK(world.StepUntil([&] { return server.Hears("4712"); }));
+  CHECK_FALSE(server.Hears("Rail"));
+}
+
 TEST_CASE("a gift counts in this week's tournament, also when the game learns of the tournament later") {
   GangsWeek server("cexp", engine::DateTime::UtcNow().ToUnix() + 3600);
   ClanWorld world;
