@@ -29,7 +29,7 @@ class DataTransfer {
   static void SetSceneMode(SceneMode mode);  // tells GameEvents::OnChangeMode, also when it stays the same
   static void SetStatwellEventNameLoadedScene(std::string name) { s_StatwellEventNameLoadedScene = std::move(name); }
   static void SetIsCarRepairShop(bool isCarRepairShop);
-  // A player who leaves a level by the garage's door comes back out of it.
+  // A player who leaves the workshop by its door begins there in the level.
   static void LeaveByDoor() { s_LeftByDoor = true; }
   static bool ReturnsByDoor() { return std::exchange(s_LeftByDoor, false); }
   static void Clear();  // back to the garage; what concerns the repair shop stays, the garage reads it

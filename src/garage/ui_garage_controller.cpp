@@ -232,6 +232,7 @@ void UiGarageController::BackFromTuning() {
 void UiGarageController::ReturnToLevel() {
   const engine::Ref<LevelData> level = DataTransfer::CurrentCarRepairShopData().levelData;
   DataTransfer::SetIsCarRepairShop(false);  // also if the level can't be loaded
+  DataTransfer::LeaveByDoor();
   Mode::ModeManager::ChangeUserLocation(Mode::ModeManager::SINGLE_PLAYER_LOCATION);  // his friends read it
   Loader::LoadScene(*level, engine::Translate("key_city"), SceneMode::Single, false, false);
   DataTransfer::SetSelectedLevelData(level.get());  // the next visit asks for it

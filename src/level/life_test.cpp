@@ -345,6 +345,7 @@ TEST_CASE("the garage's door leads to the tuning shop, and out of it again") {
   prompt->Interact(true);
   CHECK(DataTransfer::IsCarRepairShop());
   CHECK(Loader::Instance().IsLoading());
+  DataTransfer::LeaveByDoor();
   const Vec3 door = LevelPlaces::Find("garage")->Position();
   CHECK(Distance(::Multiplayer::Gameplay::StartOr({}).Position, door) < 20);
   CHECK(::Multiplayer::Gameplay::StartOr({}).Position == Vec3{});  // next time he comes from elsewhere

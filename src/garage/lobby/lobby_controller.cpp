@@ -56,10 +56,7 @@ DESCRIBE(LobbyController) { FIELDS(IsInGameplay); }
 void LobbyController::Initialize() {
   Net().ClientEvents.OnJoinRoom.Add(this, [this](RoomClientView& room) {
     Net().Client->IsQueueRunning = false;  // commands wait while the level loads
-    if (!m_StaysInRoom) {
-      DataTransfer::ReturnsByDoor();  // forgets the workshop's door, which was in another room
-      StartLoadingLevel(room);
-    }
+    if (!m_StaysInRoom) StartLoadingLevel(room);
     // By now he has left a room whose level doesn't load.
     if (Net().Client && Net().Client->ClientState == ClientState::JoinedOnRoom) SetupLocalChat(room);
   });
@@ -246,7 +243,10 @@ void LobbyController::LeaveRoomWithoutLevel() {
 
 void LobbyController::ReturnAndLoadCurrentRoom() {
   if (Loader::Instance().IsLoading()) return;
-  if (Net().Client && Net().Client->InRoom()) return StartLoadingLevel(*Net().Client->CurrentRoom);
+  if (Net().Client && Net().Client->InRoom()) {
+    DataTransfer::LeaveByDoor();
+    return StartLoadingLevel(*Net().Client->CurrentRoom);
+  }
   engine::LogWarning("[ReturnAndLoadCurrentRoom] Can't return to room because player is not in room");
   if (BackgroundMultiplayerManager::Instance()) Toast::Show(engine::Translate("key_technical_issue"), 5);
   EndVisit();

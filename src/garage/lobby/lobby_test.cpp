@@ -16,6 +16,7 @@
 #include "garage/testing.h"
 #include "garage/tuning/tuning_panels.h"
 #include "level/level_manager.h"
+#include "level/level_places.h"
 #include "net/rooms/play/playground.h"
 #include "platform/ads_manager.h"
 #include "social/chat_join_user_helper.h"
@@ -416,11 +417,9 @@ TEST_CASE("lobby") {
       lobby.Open("Night shift", 3);
       lobby.Enter();
       lobby.Town.ServerRoom("Night shift")->Bar(lobby.Net.Client->LocalPlayer->UserId, 300);
-      DataTransfer::LeaveByDoor();
       lobby.Rooms().QuickPlay(true);
       REQUIRE(lobby.Until([&] { return lobby.Net.Client->InRoom(); }));
       CHECK(lobby.Told() == "Night shift: You can come back in 5 min");
-      CHECK_FALSE(DataTransfer::ReturnsByDoor());  // the door was in another room
       const auto& room = *lobby.Net.Client->CurrentRoom;
       CHECK(room.MaxPlayers == 10);
       CHECK(room.Id.size() == 32);
@@ -671,12 +670,17 @@ TEST_CASE("in a room") {
     CHECK(back->Label()->Shown().ends_with(engine::Translate("key_garage")));
   }
 
-  SUBCASE("alone, too, the tuning shop's way out leads back to the town, each time") {
+  SUBCASE("alone, too, the tuning shop's way out leads back to its door in the town, each time") {
     LevelData& level = *EntryPoint::Get<Mode::ModeManager>()->GetModeConfig(SceneMode::Single)->Levels.at(0);
     Loader::LoadScene(level, "", SceneMode::Single, false, true);
     DataTransfer::SetSelectedLevelData(&level);
+    auto isAtDoor = [] {
+      const engine::Ref car = EntryPoint::Get<LevelManager>()->SelectedVehicle;
+      return Distance(car->Object().Position(), Gameplay::LevelPlaces::Find("garage")->Position()) < 20;
+    };
     for (int i = 0; i < 2; ++i) {
       REQUIRE(arrivesIn("scenes/town"));
+      CHECK(isAtDoor() == (i > 0));
       EntryPoint::Get<LevelManager>()->LeaveLevel(false, true);
       REQUIRE(arrivesIn("scenes/garage"));
       lobby.Wait(1);
@@ -684,7 +688,8 @@ TEST_CASE("in a room") {
       REQUIRE(shop->IsOpen());
       shop->BackButton->Press();
     }
-    CHECK(arrivesIn("scenes/town"));
+    REQUIRE(arrivesIn("scenes/town"));
+    CHECK(isAtDoor());
   }
 
   SUBCASE("a player who can't join a friend stays in his room, also in the workshop") {

@@ -1,6 +1,5 @@
 #include "level/world/triggers.h"
 
-#include "app/data_transfer.h"
 #include "engine/audio/audio.h"
 #include "engine/text/localization.h"
 #include "foundation/ui/toast.h"
@@ -94,10 +93,7 @@ Kelto::InteractionSystem::InteractionData GarageMarkerTrigger::Interact(engine::
   const bool mayStay = !LevelManager::LostByLeaving(Leaving::Town).empty();
   EntryPoint::Get<LevelManager>()->AskToLeave(Leaving::Town, [] {
     StatwellSender::SendEvent("garage_enter_from_level");
-    auto* level = EntryPoint::Get<LevelManager>();
-    if (!level) return;
-    DataTransfer::LeaveByDoor();
-    level->LeaveLevel(false, true);
+    if (auto* level = EntryPoint::Get<LevelManager>()) level->LeaveLevel(false, true);
   });
   return {true, !mayStay};
 }
