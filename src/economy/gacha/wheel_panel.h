@@ -125,7 +125,7 @@ class WheelOfFortuneControllerUI : public Drav::UI::BasePanel {
   engine::Connections _whileEnabled;
 };
 
-// The button that opens the wheel. It has a mark while a free spin waits.
+// The button that opens the wheel. It has a mark while the player can spin without paying.
 class WheelOfFortuneButtonOpenUI : public engine::Component {
   CLASS(WheelOfFortuneButtonOpenUI, engine::Component)
  protected:

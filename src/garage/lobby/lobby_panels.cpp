@@ -242,7 +242,7 @@ void LobbyCreateRoomPanel::Init(LobbyRoomManager& roomManager) {
   limit(*m_NicknameInputField, GameConstants::PLAYER_NICKNAME_MAX_LENGTH, GameConstants::PLAYER_NICKNAME_PATTERN);
   limit(*m_NameRoomInputField, Keys::ROOM_NAME_MAX_LENGTH, Keys::ROOM_NAME_PATTER);
   m_NicknameInputField->OnSubmit.Add(this, [this](const std::string&) { TakeTypedNickname().Detach(); });
-  if (!WebGLStyledInput::WebGLStyledInput::IsMobileWebGL())  // on a phone's page, the field's cross drops the name
+  if (!WebGLStyledInput::WebGLStyledInput::IsMobileWebGL())  // on a phone's page, the field's cross doesn't take it
     m_NicknameInputField->OnEndEdit.Add(this, [this](const std::string&, bool cancelled) {
       if (!cancelled) TakeNicknameOnceReleased().Detach();
     });
