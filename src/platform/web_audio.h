@@ -1,6 +1,6 @@
 #pragma once
-// Sound for a web page to play instead of the engine: the car radio goes through it on every build.
-// No page plays it yet. The engine's own audio takes the page's part, on the web, too.
+// Sound that a web page could play in place of the engine: the radio and the police siren. No page plays it yet. The
+// engine does, also in a browser.
 #include "engine/core/random.h"
 #include "engine/scene/content.h"
 #include "foundation/audio/audio_wrapper.h"
