@@ -33,7 +33,7 @@ void DailyItemButton::Inititialize(int index, engine::ui::Picture rewardSprite, 
   m_RewardView->Initialize(rewardSprite, rewardValue);
 }
 void DailyItemButton::Collected() {
-  Look(DailyItemLook::Collected, "#tick key_collected", GameConstants::DAILY_COLOR_COLLECTED);
+  Look(DailyItemLook::Collected, "key_collected", GameConstants::DAILY_COLOR_COLLECTED);
 }
 void DailyItemButton::Unlocked() { Look(DailyItemLook::Unlocked, "key_collect", GameConstants::DAILY_COLOR_AVAILABLE); }
 void DailyItemButton::Locked() { Look(DailyItemLook::Locked, "key_soon", GameConstants::DAILY_COLOR_LOCK); }
