@@ -1,6 +1,5 @@
 #include "foundation/json_packer.h"
 
-#include <algorithm>
 #include <array>
 #include <bit>
 #include <chrono>

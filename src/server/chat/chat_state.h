@@ -1,8 +1,8 @@
 #pragma once
 // The chat's records: what it knows of players and gangs, and small functions that all its parts need.
 #include <chrono>
-#include <deque>
 #include <set>
+#include <utility>
 
 #include "engine/net/transport.h"
 #include "net/service/chat_messages.h"

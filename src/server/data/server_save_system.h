@@ -1,6 +1,5 @@
 #pragma once
 // The server's own values that outlive a restart and belong to no player. Main thread only.
-#include <functional>
 #include <map>
 #include <memory>
 
