@@ -132,6 +132,17 @@ TEST_CASE("the player's rig: bound to one car at a time, shows it, and lets it g
   world.Quit();
 }
 
+TEST_CASE("on phones no turbo gauge lies on the picture of the car's parts") {
+  for (const ui::TestScreen& screen : {ui::TestScreen::SmallPhone(), ui::TestScreen::Desktop()}) {
+    ui::Stage stage(screen);
+    MakeTestGround();
+    auto* rig = content.New<PlayerController>("player/controller");
+    rig->Initialize(MakeTestCar("hatch", "hatch").Car);
+    CHECK(rig->Object().GetInChildren<CarStateUI>()->TurboStateGO->Active() != screen.Phone);
+    world.Quit();
+  }
+}
+
 TEST_CASE("car, wheels and camera move evenly when frames and physics steps don't match") {
   ui::LoadInterfaceContent();
   MakeTestGround(20000);
