@@ -51,7 +51,7 @@ static void ReadEventLimits(const std::string& path, Multiplayer::Server::Server
       {Const::RC_KEY_GE_COOLDOWN_BETWEEN_EVENTS, &EventSystemSetup::DurationCooldownBetweenEvents},
   };
   Spanlet::SpanletConfig::LoadConfig(options.Text("content") + "/platform/services.json");
-  rooms.EventLimits = rooms.UsualEvents = EventConfigBuilder::Build(Shipped());
+  rooms.EventLimits = EventConfigBuilder::Build(Shipped());
   Spanlet::Sdk::RemoteSettingsFile file(path);
   for (auto [key, limit] : limits) {
     const std::string* text = file.Find(key);

@@ -14,6 +14,7 @@
 #include "net/rooms/server/server_manager.h"
 #include "net/rooms/server/testing.h"
 #include "net/service/network_config.h"
+#include "platform/bridge/spanlet_config.h"
 #include "records/save_records.h"
 #include "server/clans/running_tournament.h"
 #include "server/data/server_user_saves_database.h"
@@ -537,8 +538,8 @@ TEST_CASE("the server's own settings say how much rooms may pay, and how often")
   const auto& limits = server.Server->Rooms().EventLimits;
   CHECK(limits.RewardForFirstPlace == 40000);
   CHECK(limits.DurationCooldownBetweenEvents == 300);
-  const auto& contents = server.Server->Rooms().UsualEvents;
-  CHECK(limits.RewardForSecondPlace == contents.RewardForSecondPlace);
+  auto contents = Spanlet::SpanletConfig::Flags();
+  CHECK(std::to_string(limits.RewardForSecondPlace) == contents["ge_reward_second_place"]);
   CHECK(log.Contains("ge_reward_second_place has to be a whole number, not 'much'"));
-  CHECK(limits.RewardForThirdPlace == contents.RewardForThirdPlace);
+  CHECK(std::to_string(limits.RewardForThirdPlace) == contents["ge_reward_third_place"]);
 }

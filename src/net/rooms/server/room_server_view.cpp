@@ -14,24 +14,15 @@ namespace {
 
 constexpr double AdmissionInterval = 0.1;  // seconds between two players who enter
 
-// Keeps the events that a room's maker asks for within the server's limits. Every game asks for the usual setup, even
-// if the limits are lower. So the log only warns of a request that exceeds both.
+// Keeps the events that a room's maker asks for within the server's limits.
 Common::GameEvents::EventSystemSetup Limited(Common::GameEvents::EventSystemSetup setup,
-                                             const Common::GameEvents::EventSystemSetup& limits,
-                                             const Common::GameEvents::EventSystemSetup& usual) {
-  const int shortestPause = std::min(limits.DurationCooldownBetweenEvents, usual.DurationCooldownBetweenEvents);
-  bool isOdd = setup.DurationCooldownBetweenEvents < shortestPause;
+                                             const Common::GameEvents::EventSystemSetup& limits) {
   setup.DurationCooldownBetweenEvents =
       std::max(setup.DurationCooldownBetweenEvents, limits.DurationCooldownBetweenEvents);
   using Setup = Common::GameEvents::EventSystemSetup;
   for (auto reward : {&Setup::RewardForFirstPlace, &Setup::RewardForSecondPlace, &Setup::RewardForThirdPlace,
-                      &Setup::RewardForOtherPlaces}) {
-    isOdd |= setup.*reward > std::max(limits.*reward, usual.*reward);
+                      &Setup::RewardForOtherPlaces})
     setup.*reward = std::min(setup.*reward, limits.*reward);
-  }
-  if (isOdd)
-    NetworkLogger::LogWarning(
-        "[RoomServerView] A client asks for richer or more frequent events than the game does, and gets less");
   return setup;
 }
 
@@ -57,8 +48,7 @@ RoomServerView::RoomServerView(const RoomOptions& options, ServerManager& server
   if (!options.EventSystemSetup.IsValid())
     NetworkLogger::LogError("[RoomServerView] EventSystemSetup is invalid");
   else if (options.EventSystemSetup.IsEnabled && server.CreateRoomEvents)
-    m_EventManager =
-        server.CreateRoomEvents(*this, Limited(options.EventSystemSetup, server.EventLimits, server.UsualEvents));
+    m_EventManager = server.CreateRoomEvents(*this, Limited(options.EventSystemSetup, server.EventLimits));
 }
 
 RoomServerView::~RoomServerView() = default;

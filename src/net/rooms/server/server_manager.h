@@ -34,7 +34,6 @@ class ServerManager {
       CreateRoomEvents;
   // No room pays more, or pays more often, than this.
   Common::GameEvents::EventSystemSetup EventLimits = Common::GameEvents::Const::DEFAULT_SETUP();
-  Common::GameEvents::EventSystemSetup UsualEvents = EventLimits;  // of a room whose maker has changed nothing
 
   std::function<bool(const std::string& idOrAddress)> IsBanned = [](const std::string&) { return false; };
 
