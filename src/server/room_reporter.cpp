@@ -39,14 +39,14 @@ std::vector<RoomNews> RoomReporter::News() const {
 
 // Players have the names that their games claim while the chat is away, and with a chat of an earlier version, which
 // sends none.
-bool RoomReporter::TakeNames(const std::vector<RoomNews>& told, const std::string& answer) {
+void RoomReporter::TakeNames(const std::vector<RoomNews>& told, const std::string& answer) {
   std::vector<PlayerNames> real;  // in the order in which the chat was asked
   const std::optional<engine::JsonValue> json = engine::ParseJson(answer);
   const bool isAnswered = json && json->IsList() && engine::FromJson(real, *json, engine::PlainFormat);
   auto next = real.begin();
   for (const RoomNews& room : told)
     for (const PlayerNames& asked : room.NewNames) {
-      if (isAnswered && next == real.end()) return true;
+      if (isAnswered && next == real.end()) return;
       const PlayerNames names = isAnswered ? *next++ : PlayerNames();
       auto* player = m_Rooms.LobbyController.FindPlayer(asked.Id);
       if (!player || !player->Room) continue;
@@ -66,29 +66,26 @@ bool RoomReporter::TakeNames(const std::vector<RoomNews>& told, const std::strin
       m_Rooms.ServerNetworkPeer.EnqueueCommand(player->ClientId,
                                                Peer::RoomEventUserPropertiesChanged(player->UserId, known));
     }
-  return isAnswered;
 }
 
 engine::Task<void> RoomReporter::Report() {
-  constexpr double look = 0.1, longestPause = 2, pauseAfterFailure = 2, bytesPerSecond = 1e6;
+  constexpr double look = 0.1, longestPause = 2, bytesPerSecond = 1e6;
   const std::string url = NetwotkConfig::Current().GetChatApiServerInternalRoomsFullUrl();
   std::string told;
-  bool isTold = true, knowsPlayers = false;
+  bool isTold = true;
   for (double next = 0;; co_await engine::Delay(look, engine::Clock::Real)) {
     const std::vector<RoomNews> rooms = News();
     std::string news = engine::Save(rooms, engine::PlainFormat);
-    const bool isQuestion =
-        knowsPlayers && std::ranges::any_of(rooms, [](const RoomNews& room) { return !room.NewNames.empty(); });
-    if (engine::loop.Time.Real < next && (!isTold || (news == told && !isQuestion))) continue;
+    if (engine::loop.Time.Real < next && (!isTold || news == told)) continue;
     told = std::move(news);
     const engine::HttpAnswer answer =
         co_await engine::Fetch({url, "POST", told, ServiceServer::Client::ServiceServer::Headers()});
     const bool wasTold = std::exchange(isTold, answer.Result == engine::HttpResult::Success);
     if (wasTold && !isTold)  // once, however long it lasts
       NetworkLogger::LogWarning("[RoomReporter] The chat isn't told who is in which room: {}", answer.Error);
-    knowsPlayers = TakeNames(rooms, isTold ? answer.Body : "");
+    TakeNames(rooms, isTold ? answer.Body : "");
     if (isTold) co_await engine::Delay(double(told.size()) / bytesPerSecond, engine::Clock::Real);
-    next = engine::loop.Time.Real + (isTold ? longestPause : pauseAfterFailure);
+    next = engine::loop.Time.Real + longestPause;
   }
 }
 

@@ -15,7 +15,7 @@ class RoomReporter : public engine::Living {
  private:
   engine::Task<void> Report();
   std::vector<RoomNews> News() const;
-  bool TakeNames(const std::vector<RoomNews>& told, const std::string& answer);  // false: it names nobody
+  void TakeNames(const std::vector<RoomNews>& told, const std::string& answer);
   Multiplayer::Server::ServerManager& m_Rooms;
 };
 
