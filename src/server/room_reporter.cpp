@@ -1,8 +1,5 @@
 #include "server/room_reporter.h"
 
-#include <algorithm>
-#include <span>
-
 #include "engine/net/http_client.h"
 #include "net/service/network_config.h"
 #include "net/service/room_news.h"
@@ -15,23 +12,15 @@ using Peer = Multiplayer::Server::ServerNetworkPeer;
 
 RoomReporter::RoomReporter(Multiplayer::Server::ServerManager& rooms) : m_Rooms(rooms) { Report().Detach(); }
 
-// The hosts may bar more players than the chat reads, so it is told only the newest ones of each room.
 std::vector<RoomNews> RoomReporter::News() const {
-  constexpr size_t mostBarred = 1500;
-  size_t barringRooms = 1;
-  for (const auto& lobby : m_Rooms.LobbyController.Lobbies())
-    for (const auto& room : lobby->Rooms) barringRooms += !room->Barred().empty();
   std::vector<RoomNews> news;
   for (const auto& lobby : m_Rooms.LobbyController.Lobbies())
     for (const auto& room : lobby->Rooms) {
-      RoomNews record{.Id = room->Id, .Size = room->MaxPlayers, .Host = room->HostUserId()};
+      RoomNews record{.Id = room->Id, .Size = room->MaxPlayers, .Host = room->HostUserId(), .Barred = room->Barred()};
       for (const auto* player : room->Players) {
         record.Players.push_back(player->UserId);
         if (!player->IsAnswered) record.NewNames.push_back(player->Claimed);
       }
-      const std::vector<std::string> barred = room->Barred();
-      for (const std::string& userId : std::span(barred).last(std::min(barred.size(), mostBarred / barringRooms)))
-        record.Barred[userId] = room->SecondsBarred(userId);
       news.push_back(std::move(record));
     }
   return news;

@@ -42,7 +42,7 @@ constexpr int MaxObjectsOfPlayer = 4;  // a second one of the same template repl
 
 constexpr size_t MaxEmptyRoomsOfAddress = 50, MaxEmptyRooms = 500;  // the oldest gives way to a new one
 constexpr size_t MaxEmptyLobbies = 100;
-constexpr size_t MaxBarred = 64;          // in one room; the next one lets the oldest back in
+constexpr size_t MaxBarred = 16;          // in one room; the next one lets the oldest back in
 constexpr size_t MaxRoomList = 100 * KB;  // about 1,400 rooms as the game names them
 
 }  // namespace Drav::Multiplayer::Server::Limits

@@ -227,10 +227,10 @@ int RoomServerView::SecondsBarred(const std::string& userId) const {
   return entry == m_Barred.end() ? 0 : int(std::ceil(std::max(entry->Until - engine::loop.Time.Real, 0.0)));
 }
 
-std::vector<std::string> RoomServerView::Barred() const {
-  std::vector<std::string> barred;
+std::map<std::string, int32_t> RoomServerView::Barred() const {
+  std::map<std::string, int32_t> barred;
   for (const BarredPlayer& entry : m_Barred)
-    if (entry.Until > engine::loop.Time.Real) barred.push_back(entry.UserId);
+    if (const int seconds = SecondsBarred(entry.UserId)) barred[entry.UserId] = seconds;
   return barred;
 }
 

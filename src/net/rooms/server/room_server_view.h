@@ -47,7 +47,7 @@ class RoomServerView : public RoomInfo {
   std::string HostUserId() const { return CustomProperties.GetPropertyOr<std::string>(Keys::ROOM_PROPERTIES_HOST); }
   void Bar(const std::string& userId, int seconds);
   int SecondsBarred(const std::string& userId) const;
-  std::vector<std::string> Barred() const;
+  std::map<std::string, int32_t> Barred() const;  // the seconds for which each player still has to stay out
   bool ContainsPlayerById(const PlayerServerView& player) const { return player.Room == this; }
   RoomInfo CloneAsRoomInfo() const;  // without the owner
   std::string ToDebugString() const;
