@@ -2,6 +2,7 @@
 
 #include "engine/core/log.h"
 #include "engine/text/localization.h"
+#include "engine/types/document.h"
 #include "foundation/text_helper.h"
 #include "foundation/time_formatter.h"
 #include "foundation/utility.h"

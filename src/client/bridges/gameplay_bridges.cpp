@@ -8,6 +8,7 @@
 #include "level/quests/map_quests.h"
 #include "level/world/environment.h"
 #include "level/world/props.h"
+#include "level/world/regions.h"
 #include "level/world/triggers.h"
 #include "platform/statwell.h"
 #include "social/tournaments/tournament_configs.h"

@@ -1,5 +1,7 @@
 #include "engine/store/lease.h"
 
+#include <fmt/format.h>
+
 #include <thread>
 
 namespace engine {

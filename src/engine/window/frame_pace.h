@@ -2,6 +2,7 @@
 // Chooses which of a display's frames the game draws: all, every second, every third and so on. If pictures lasted one
 // frame and two in turns, a driving car would jerk.
 #include <array>
+#include <cstddef>
 
 namespace engine {
 

@@ -1,5 +1,7 @@
 #include "foundation/controls/controls.h"
 
+#include <fmt/format.h>
+
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
 
