@@ -11,6 +11,7 @@
 #include "engine/render/camera.h"
 #include "platform/web_audio.h"
 #include "vehicle/testing.h"
+#include "vehicle_sim/vehicle_vfx.h"
 
 using namespace engine;
 using namespace Drav::VehicleManagment;

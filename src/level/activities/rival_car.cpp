@@ -1,5 +1,6 @@
 #include "level/activities/rival_car.h"
 
+#include "engine/render/camera.h"
 #include "foundation/ui/toast.h"
 #include "level/culling.h"
 #include "level/level_manager.h"

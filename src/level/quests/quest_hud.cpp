@@ -6,6 +6,7 @@
 #include "foundation/helpers.h"
 #include "foundation/ui/toast.h"
 #include "level/drift_tracker.h"
+#include "level/level_manager.h"
 #include "level/quests/map_quests.h"
 #include "vehicle_sim/car_controller.h"
 

@@ -1,5 +1,6 @@
 // The story as a player drives through it.
 #include "engine/physics/rigid_body.h"
+#include "engine/render/camera.h"
 #include "foundation/game_settings.h"
 #include "level/map/agents.h"
 #include "level/quests/inter_quest_panel.h"
@@ -9,6 +10,7 @@
 #include "level/ui/game_phone.h"
 #include "level/ui/testing.h"
 #include "vehicle/vehicle_lights.h"
+#include "vehicle/vehicle_resource_container.h"
 
 namespace {
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/player_data.h"
+#include "foundation/helpers.h"
 #include "foundation/time_formatter.h"
 #include "foundation/ui/toast.h"
 #include "level/culling.h"

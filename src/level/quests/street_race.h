@@ -1,5 +1,6 @@
 #pragma once
 // A job that is a race through the streets: others drive its whole route too, and a time runs, whose best is kept.
+#include "engine/ui/graphics.h"
 #include "level/activities/rival_car.h"
 #include "level/quests/map_quests.h"
 

@@ -7,6 +7,7 @@
 #include "engine/render/renderer.h"
 #include "level/interaction.h"
 #include "level/level_places.h"
+#include "level/ui/condition_panels.h"
 #include "level/ui/select_vehicle_panel.h"
 #include "level/ui/testing.h"
 #include "level/ui/ui_manager.h"
