@@ -17,6 +17,7 @@
 #include "engine/platform/application.h"
 #include "engine/platform/files.h"
 #include "engine/platform/options.h"
+#include "engine/platform/preferences.h"
 #include "engine/scene/scene.h"
 #include "engine/text/format.h"
 #include "engine/types/document.h"

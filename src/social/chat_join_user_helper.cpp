@@ -1,6 +1,7 @@
 #include "social/chat_join_user_helper.h"
 
 #include "engine/core/log.h"
+#include "engine/text/format.h"
 #include "engine/text/localization.h"
 #include "platform/statwell.h"
 

@@ -4,6 +4,7 @@
 #include "app/entry_point.h"
 #include "data/saved_document.h"
 #include "economy/gacha/gacha_pool.h"
+#include "engine/text/localization.h"
 #include "foundation/schedules.h"
 #include "foundation/time_formatter.h"
 

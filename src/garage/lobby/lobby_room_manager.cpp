@@ -14,6 +14,7 @@
 namespace Drav::Garage::Lobby {
 
 using engine::Task;
+using Multiplayer::ResponseCode;
 using Multiplayer::Client::ClientState;
 using ::Multiplayer::UtilityScripts::MultiplayerUtility;
 

@@ -1,5 +1,6 @@
 #include "garage/reward_chains/chain_panel.h"
 
+#include "economy/privileges.h"
 #include "foundation/clock.h"
 #include "foundation/collections.h"
 #include "foundation/helpers.h"

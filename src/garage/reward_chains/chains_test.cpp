@@ -3,6 +3,7 @@
 
 #include "app/data_transfer.h"
 #include "garage/testing_economy.h"
+#include "vehicle/vehicle.h"
 
 namespace Kelto::RewardChainSystem {
 

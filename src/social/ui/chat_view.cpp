@@ -1,5 +1,7 @@
 #include "social/ui/chat_view.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 
 #include "app/panels/dialog_message.h"
