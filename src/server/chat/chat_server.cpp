@@ -114,9 +114,9 @@ void ChatServer::Queue(engine::TransportEvent event) {
     return m_Outbox->Close(session, TryAgainLater);
   }
   if (event.What == engine::TransportEvent::Kind::Closed)
-    m_Queue.End(session.Address, event.Connection, std::move(event));
+    m_Queue.End(session.Address, session.Id, std::move(event));
   else
-    m_Queue.Add(session.Address, event.Connection, std::move(event));
+    m_Queue.Add(session.Address, session.Id, std::move(event));
 }
 
 void ChatServer::Handle(const engine::TransportEvent& event) {
