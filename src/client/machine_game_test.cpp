@@ -21,7 +21,8 @@ static std::string TextOf(const std::string& path) {
 static const char* const DisplayProgram = "/usr/bin/Xvfb";
 struct Display {
   Display(const std::string& folder, const std::string& size)
-      : Program(DisplayProgram, {"-displayfd", "1", "-screen", "0", size + "x24", "-nolisten", "tcp"},
+      // Without -noreset the display starts anew after each game, and the next game could wait for it for ever.
+      : Program(DisplayProgram, {"-displayfd", "1", "-screen", "0", size + "x24", "-nolisten", "tcp", "-noreset"},
                 folder + "/display") {
     for (std::string line; Name.empty() && Program.IsRunning(); usleep(10000))
       // The output also has messages about numbers that other displays use.
