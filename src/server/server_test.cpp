@@ -121,7 +121,9 @@ TEST_CASE("a player's save comes back as it was sent, on both databases, and onl
     std::string values =
         R"({"a":"007","b":"true","c":"True","d":"-12","e":"12345678901234567890123456","f":"0.1","g":"1.50","h":"","i":"9999999999","j":"é\n",)"
         R"("k":"-0","l":"1E+10","m":"1e+10","n":"1E-07","o":"16777216","p":"NaN","a.b":"1","$set":"2"})";
-    CHECK(server.Ask("POST", "/setsaves", ann.Set(values)) == std::pair(200, std::string(R"({"ok":true,"Number":1})")));
+    const auto [status, answer] = server.Ask("POST", "/setsaves", ann.Set(values));
+    CHECK(status == 200);
+    CHECK(answer.starts_with(R"({"ok":true,"Number":)"));
     JsonValue saved = *engine::ParseJson(server.Ask("POST", "/getsaves", ann.Get()).second);
     const JsonValue sent = *engine::ParseJson(values);
     CHECK(saved["SaveData"].Size() == sent.Size());
@@ -145,28 +147,36 @@ TEST_CASE("a player's save comes back as it was sent, on both databases, and onl
 TEST_CASE("a device can't replace a save of another device that it hasn't read") {
   TestGameServer server;
   TestAccount ann;
-  auto save = [&](const char* more, const char* value) {
+  int64_t newest = 0;  // the number of the server's save
+  auto send = [&](const std::string& more, const char* value) {
     const std::string values = fmt::format(R"(,"saveData":{{"coins":"{}"}}{})", value, more);
     auto [status, text] = server.Ask("POST", "/setsaves", ann.Body(values, 100));
-    return std::pair(status, (*engine::ParseJson(text))["Number"].AsInteger());
+    const int64_t number = (*engine::ParseJson(text))["Number"].AsInteger();
+    CHECK((status == 200) == (number > newest));
+    newest = std::max(newest, number);
+    return status;
+  };
+  auto save = [&](int64_t number, const char* writer, const char* value) {
+    return send(fmt::format(R"(,"Number":{},"Writer":"{}")", number, writer), value);
   };
   auto saved = [&] {
     const JsonValue answer = *engine::ParseJson(server.Ask("POST", "/getsaves", ann.Get()).second);
-    return fmt::format("{} {} by {}", answer["Number"].AsInteger(), answer["SaveData"]["coins"].AsString(),
-                       answer["Writer"].AsString());
+    CHECK(answer["Number"].AsInteger() == newest);
+    return fmt::format("{} by {}", answer["SaveData"]["coins"].AsString(), answer["Writer"].AsString());
   };
-  const std::pair refused(409, int64_t(0));
-  CHECK(save(R"(,"Number":0,"Writer":"phone")", "1") == std::pair(200, int64_t(1)));
-  CHECK(save(R"(,"Number":0,"Writer":"desktop")", "2") == refused);
-  CHECK(save(R"(,"Number":0,"Writer":"phone")", "0") == refused);  // arrives late
-  CHECK(save(R"(,"Number":1,"Writer":"desktop")", "2") == std::pair(200, int64_t(2)));
-  CHECK(saved() == "2 2 by desktop");
-  CHECK(save("", "3") == std::pair(200, int64_t(3)));  // a game of an earlier version
-  CHECK(saved() == "3 3 by ");
-  CHECK(save(R"(,"Number":2,"Writer":"desktop")", "2") == refused);
-  CHECK(save(R"(,"Number":70,"Writer":"desktop")", "4") == std::pair(200, int64_t(71)));  // after a backup was put back
-  CHECK(save(R"(,"Number":9223372036854775807,"Writer":"desktop")", "5").first == 400);
-  CHECK(saved() == "71 4 by desktop");
+  CHECK(save(0, "phone", "1") == 200);
+  CHECK(save(0, "desktop", "2") == 409);
+  CHECK(save(0, "phone", "0") == 409);    // arrives late
+  CHECK(save(57, "tablet", "0") == 409);  // builds on a save from before the operator put back an old database
+  CHECK(save(newest, "desktop", "2") == 200);
+  CHECK(saved() == "2 by desktop");
+  const int64_t former = newest;
+  CHECK(send("", "3") == 200);  // a game of an earlier version
+  CHECK(saved() == "3 by ");
+  CHECK(save(former, "desktop", "2") == 409);
+  CHECK(save(newest + 70, "desktop", "4") == 200);  // the first one after an old database was put back
+  CHECK(save(9223372036854775807, "desktop", "5") == 400);
+  CHECK(saved() == "4 by desktop");
 
   // All ask at the same moment, and only one is first.
   std::vector<std::optional<engine::HttpAnswer>> answers(8);
@@ -174,7 +184,8 @@ TEST_CASE("a device can't replace a save of another device that it hasn't read")
   auto ask = [](engine::HttpRequest request, std::optional<engine::HttpAnswer>* answer) -> engine::Task<void> {
     *answer = co_await engine::Fetch(std::move(request));
   };
-  const std::string body = cipher.Encrypt(ann.Body(R"(,"saveData":{},"Number":71,"Writer":"one of many")", 100));
+  const std::string body =
+      cipher.Encrypt(ann.Body(fmt::format(R"(,"saveData":{{}},"Number":{},"Writer":"one of many")", newest), 100));
   for (auto& answer : answers) ask(server.Request("POST", "/setsaves", body), &answer).Detach();
   for (auto end = std::chrono::steady_clock::now() + 15s;
        !std::ranges::all_of(answers, [](auto& a) { return a.has_value(); });) {

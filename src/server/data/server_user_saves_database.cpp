@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <charconv>
+#include <chrono>
 #include <mutex>
 
 #include "engine/core/log.h"
@@ -143,7 +144,11 @@ ServerUserSavesDatabase::SetResult ServerUserSavesDatabase::SetSavesByPlatformId
   if (GetUserData(id, *row, true, *s_UsersCollection, data) != StoreStatus::Ok)  // which has said why
     return SetResult::Failed;
   if (!mark.Writer.empty() && mark.Number < data.Mark.Number) return SetResult::IsOvertaken;
-  mark.Number = std::max(mark.Number, data.Mark.Number) + 1;
+  // The numbers keep up with the clock, in milliseconds. So they stay above those that devices know from before, also
+  // when the operator has put back an old copy of the database, or has used a server that stored no numbers.
+  const auto now = std::chrono::system_clock::now().time_since_epoch();
+  const int64_t time = std::chrono::duration_cast<std::chrono::milliseconds>(now).count();
+  mark.Number = std::max({mark.Number + 1, data.Mark.Number + 1, time});
   const bool isNew = data.Id.empty();
   const size_t before = isNew ? 0 : engine::WriteJson(data.ToDocument()).size();
   if (!internalId.empty()) data.InternalId = internalId;
