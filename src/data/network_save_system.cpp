@@ -13,10 +13,12 @@
 #include "data/stamp.h"
 #include "engine/core/random.h"
 #include "engine/net/token.h"
+#include "engine/platform/application.h"
 #include "engine/platform/files.h"
 #include "engine/platform/host.h"
 #include "engine/scene/scene.h"
 #include "engine/types/document.h"
+#include "foundation/clock.h"
 #include "net/service/network_config.h"
 #include "net/service/service_server_client.h"
 #include "net/wire/network_logger.h"
@@ -52,6 +54,7 @@ SaveMap ToMap(const Snapshot& values) {
 }
 
 constexpr double LongestAnswer = 15;  // seconds; what comes later counts as lost
+constexpr int64_t LongestTrust = 20;  // seconds after the server's last answer
 
 // True if our values may replace the server's, because they include everything that another device has saved.
 bool Includes(const UnsentSaves& ours, const NetworkSaveUserData& theirs) {
@@ -61,7 +64,7 @@ bool Includes(const UnsentSaves& ours, const NetworkSaveUserData& theirs) {
   if (std::ranges::count(ours.ServerStamps, StampOf(values)) > 0) return true;
   if (theirs.Number <= 0) return false;           // a server of an earlier version doesn't number them
   if (theirs.Number <= ours.Number) return true;  // if older, the server's operator has put back a copy
-  // An earlier run of the game may have sent the next save and missed the answer.
+  // On a server that counts by one, an earlier run of the game may have sent the next save and missed the answer.
   return theirs.Number == ours.Number + 1 && std::ranges::count(ours.Writers, theirs.Writer) > 0;
 }
 
@@ -153,6 +156,7 @@ engine::Task<std::optional<NetworkSaveUserData>> NetworkSaveSystem::LoadSavesAsy
     if (answer && !answer->empty() && engine::Load(saves, *answer, engine::PlainFormat, "the answer to /getsaves") &&
         saves) {
       if (!saves->SaveData) saves->SaveData.emplace();
+      s_State.m_LastAnswer = Drav::ServerClock::DeviceTime();
       co_return saves;
     }
     NetworkLogger::LogError("[NetworkSaveSystem, loadSaves] Received data is null");
@@ -376,8 +380,12 @@ engine::Task<bool> NetworkSaveSystem::SaveImmediatelyAsync() {
 engine::Task<bool> NetworkSaveSystem::SendSaveAsync() {
   std::string account = s_State.m_Account;
   if (CurrentAccount() != account) co_return false;  // somebody else is signing in; these saves wait in their file
+  // The server may have an earlier version by now, which takes every save. But a hidden page may be gone after one
+  // request, so that has to bring the changes.
+  const int64_t silence = std::abs(Drav::ServerClock::DeviceTime() - s_State.m_LastAnswer);
+  const bool isTrusted = silence <= LongestTrust || engine::application.Paused();
   // Without a number, the server couldn't refuse a save that another device has outdated.
-  const bool mustLook = s_State.m_MustLook || s_State.m_Unsent.Number == 0;
+  const bool mustLook = s_State.m_MustLook || s_State.m_Unsent.Number == 0 || !isTrusted;
   if (mustLook && !co_await FollowServer()) co_return false;
 
   SetSaveRequest request;
@@ -416,6 +424,7 @@ engine::Task<bool> NetworkSaveSystem::SendSaveAsync() {
   if (text) engine::Load(answer, *text, engine::PlainFormat, "the answer to /setsaves");
   if (!answer.IsStored || s_State.m_Account != account) co_return false;
   s_State.m_MustLook = false;
+  s_State.m_LastAnswer = Drav::ServerClock::DeviceTime();
   s_State.m_SentChange = change;
   s_State.m_Unsent.Number = answer.Number;
   co_await engine::Background(UnsentWriter());

@@ -111,6 +111,7 @@ class NetworkSaveSystem {
     uint64_t m_LastWrite = 0;    // the number of the file's latest write
     UnsentSaves m_Unsent;        // without the values, which are in m_CachedData
     bool m_MustLook = false;     // the server hasn't confirmed the last save: load its save before sending another
+    int64_t m_LastAnswer = 0;    // when the server last gave or took a save, in Unix seconds
     bool m_IsOvertaken = false;  // another device went on: nothing is sent until the saves are loaded anew
     engine::Connection m_AtQuit;
   };

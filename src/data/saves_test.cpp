@@ -73,6 +73,8 @@ struct SaveFixture {
   engine::AccountKey DatabaseKey = FirstKey;  // with it the server proves which database it has
   engine::Replaced<engine::Task<std::string>()> ServerAddress{NetworkSaveSystem::ServerAddress,
                                                               [this] { return GetAddress(); }};
+  int64_t Time = 1'800'000'000;  // on the device's clock, in Unix seconds
+  engine::Replaced<int64_t()> DeviceTime{Drav::ServerClock::DeviceTime, [this] { return Time; }};
 
   SaveFixture() {
     engine::SetDataFolder(Folder.Path);
@@ -137,7 +139,7 @@ struct SaveFixture {
   void PlayElsewhere(const char* money = "99") {  // with another device
     KeptSave& save = Server["somebody"];
     save["player_money"] = money;
-    if (Counts) ++save.Number;
+    save.Number = Counts ? save.Number + 1 : 0;
     save.Writer = Counts ? "another device" : "";
   }
   bool ServerHas(const std::string& key, const std::string& value, const std::string& player = "somebody") {
@@ -726,7 +728,7 @@ TEST_CASE_FIXTURE(SaveFixture, "changes reach the server in spite of faults") {
     CHECK(ServerHas("player_money", "21"));
   }
   SUBCASE("a hidden page sends its changes with the first request, since it may be gone before the second") {
-    Frames(15);
+    Time += 30;
     Asked.clear();
     saves.SetInt("player_money", 21);
     engine::application.SetPaused(true);
@@ -808,6 +810,19 @@ TEST_CASE_FIXTURE(SaveFixture, "a device never replaces a save of another device
     CHECK(mustRestart == true);
     Stop();
   }
+
+  // The server goes back to an earlier version while this device stands still, and the other one goes on.
+  Counts = true;
+  REQUIRE(Start());
+  GameData::Current().SetInt("player_money", 8);
+  CHECK(ServerHas("player_money", "8"));
+  CHECK(NothingWaits());
+  Counts = false;
+  PlayElsewhere("55");
+  Time += 30;
+  GameData::Current().SetInt("player_money", 20);
+  CHECK(Soon([] { return !NetworkSaveSystem::HasPendingChanges(); }));
+  CHECK(Server["somebody"]["player_money"] == "55");
 }
 
 TEST_CASE_FIXTURE(SaveFixture,
