@@ -246,6 +246,8 @@ bool GameData::CanResolve(const char* operation) {
 void GameData::ResolveConflictUseCurrent() {
   if (!CanResolve("ResolveConflictUseCurrent")) return;
   OnFlush();
+  // If another device has gone on meanwhile, the server refuses this save. Then the mark makes the game ask him again.
+  s_SetupCurrent->SetBool(SAVE_KEY_CONFLICT_DATA, true);
   s_SetupCurrent->ForceSave();  // its stamp is taken below, and compared before the file is set aside
   s_SetupExpected->ClearAllSaves();
   TransferData(*s_SetupCurrent, *s_SetupExpected);

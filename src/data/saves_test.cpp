@@ -826,6 +826,21 @@ TEST_CASE_FIXTURE(SaveFixture, "a device never replaces a save of another device
 }
 
 TEST_CASE_FIXTURE(SaveFixture,
+                  "a player who keeps this device's progress is asked again if another device went on meanwhile") {
+  SaveLocally({{"player_money", "5"}});
+  Server["somebody"] = {{"player_money", "7"}};
+  REQUIRE(Start());
+  Server["somebody"]["saves_data_to_network"] = "1";
+  PlayElsewhere();
+  GameData::ResolveConflictUseCurrent();
+  CHECK(Soon([] { return !NetworkSaveSystem::HasPendingChanges(); }));
+  CHECK(Server["somebody"]["player_money"] == "99");
+  REQUIRE(Start());
+  CHECK(GameData::ConflictData());
+  CHECK(GameData::Current().GetInt("player_money", 0) == 5);
+}
+
+TEST_CASE_FIXTURE(SaveFixture,
                   "no progress is lost when the server gets a newer or an earlier version while the game runs") {
   Server["somebody"] = {{"player_money", "7"}, {"saves_data_to_network", "1"}};
   for (bool isUpdate : {true, false}) {
