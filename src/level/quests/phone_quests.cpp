@@ -45,7 +45,6 @@ engine::Task<void> GamePhoneQuestsController::WaitForQuests() {
     _configs[i].button->Init(*this, int(i));
   }
   jobs.OnStartQuestEmpty.Add(this, [this] {
-    _hasNews = false;
     _configs.at(0).panel->EndTalk();  // also that of the same job, when he had it before
     if (_isOpened) return Select(0);
     OpenAtNextStop(_briefingSeconds);
@@ -54,15 +53,12 @@ engine::Task<void> GamePhoneQuestsController::WaitForQuests() {
     const QuestConfig* config = quest.Config();
     if (!config || !quest.IsCompleted() || quest.IsRewardClaimed()) return;
     if (config->Comment()) _configs.at(0).panel->Hear(*config->Comment());
-    if (!config->Farewell()) return;
-    _hasNews = true;
-    _untold.push_back(config->Farewell());
+    if (config->Farewell()) _untold.push_back(config->Farewell());
   });
   jobs.OnPreEndQuestEmpty.Add(this, [this] {
     if (!_isOpened) TryOpenMapQuestsDeley().Detach();
   });
   _untold = _configs.at(0).panel->Missed();
-  _hasNews = !_untold.empty();
   _inited = true;
   if (_isOpened) AutoSelect();
   TellNews().Detach();
@@ -75,7 +71,7 @@ void GamePhoneQuestsController::OnOpen() {
 void GamePhoneQuestsController::AutoSelect() {
   if (!_inited) return;
   auto busy = std::ranges::find_if(_configs, [](const auto& source) { return source.panel->HasActiveQuests(); });
-  Select(_hasNews || busy == _configs.end() ? 0 : int(busy - _configs.begin()));
+  Select(!_untold.empty() || busy == _configs.end() ? 0 : int(busy - _configs.begin()));
 }
 void GamePhoneQuestsController::Select(int index) {
   if (!_inited || index < 0 || index >= int(_configs.size())) return;
@@ -124,7 +120,7 @@ engine::Task<void> GamePhoneQuestsController::TryOpenMapQuestsDeley() {
   co_await engine::NextFrame();
   if (!engine::Ref(engine::world.FindFirst<Kelto::QuestSystem::ICompletionPanel>())->IsShown()) co_return;
   co_await Kelto::QuestSystem::ICompletionPanel::Closed();
-  if (!_isOpened && !_hasNews) OpenAtNextStop(0, [this] { _configs.at(0).panel->AskAfterJob(); });
+  if (!_isOpened && _untold.empty()) OpenAtNextStop(0, [this] { _configs.at(0).panel->AskAfterJob(); });
 }
 // One after another, between jobs. What a driver didn't stop for waits until his next job is done, too.
 engine::Task<void> GamePhoneQuestsController::TellNews() {

@@ -167,7 +167,6 @@ class GamePhoneQuestsController : public engine::Component, public Kelto::Window
   std::string _windowsGroupType = "Quests";
   std::vector<QuestsSourceConfig> _configs;  // jobs first
   bool _inited = false, _isOpened = false, _openedItself = false;
-  bool _hasNews = false;                // since the last job began
   GamePhoneQuestsPanel::Talks _untold;  // in the order of what came to pass
 };
 

@@ -93,6 +93,11 @@ TEST_CASE("news of the story comes by phone, one piece at a time, once the job i
     CHECK_MESSAGE(reads(term), term);
     phone.Close();
   }
+  Play(1);
+  phone.Open();
+  phone.PhoneWindowsController()->Display("Quests");
+  CHECK(engine::world.FindFirst<Kelto::GamePhoneSystem::GamePhoneQuestsTemporaryPanel>()->IsSelected());
+  phone.Close();
 
   Play(1);
   REQUIRE(jobs.TryStartQuest(jobs.FindConfig("key")));
