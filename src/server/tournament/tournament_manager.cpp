@@ -64,11 +64,14 @@ static int64_t EndOfWeek(const engine::DateTime& day) {
 bool TournamentManager::IsTooFar(int64_t endAt) { return endAt > UnixNow() + 7 * 86400 + Drav::ServerClock::Tolerance; }
 
 // An event that began while the clock was ahead would last for weeks, so it ends with the present week. The snapshot
-// keeps the first end, in case it is now that the clock is wrong.
+// keeps the first end, in case it is now that the clock is wrong. After a restart the event ends with the week in which
+// the server last ran, or each start would move the end on.
 int64_t TournamentManager::EndOfEvent() {
   if (!IsTooFar(m_Snapshot.EndAt)) return m_Snapshot.EndAt;
   if (m_CurrentEvent && !IsTooFar(m_CurrentEvent->EndAt())) return m_CurrentEvent->EndAt();
-  return EndOfWeek(engine::DateTime::FromUnix(UnixNow()));
+  const int64_t now = UnixNow();
+  const int64_t lastKnown = m_Snapshot.SavedAt > 0 ? std::min(m_Snapshot.SavedAt, now) : now;
+  return EndOfWeek(engine::DateTime::FromUnix(lastKnown));
 }
 
 void TournamentManager::InitializeEvent(int64_t notBefore) {

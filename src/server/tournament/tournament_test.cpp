@@ -179,6 +179,13 @@ TEST_CASE("an event that began while the clock was ahead ends with this week, an
   CHECK(server.Event().EndAt == engine::DateTime{2026, 7, 19, 23, 59, 59}.ToUnix());
   CHECK(server.Event().UniqueEventId == event);
   CHECK(server.Event().Entries[0].Score == 50);
+  for (int day = 16; day <= 20; ++day) {  // the server runs for a while each day
+    server.Tournament.reset();
+    server.Now = {2026, 7, day, 12};
+    server.Restart();
+    server.List({"a"});
+  }
+  CHECK(server.History("a").size() == 1);
 }
 
 TEST_CASE("a week goes on with its points when the clock is wrong for a while") {
