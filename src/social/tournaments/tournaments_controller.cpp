@@ -77,6 +77,8 @@ engine::Task<void> TournamentsController::InitializeAsync() {
   UpdatePlayerData();
   CaptureRewardsOverrides();
   LoadData();
+  for (const auto& [type, points] : std::exchange(_earlyPoints, {}))
+    UpdateScore(type, points, CountsTheBest(type) ? ScoreUpdateType::SetMax : ScoreUpdateType::Increase);
   Drav::GameData::OnFlush.Add(this, &TournamentsController::SaveWhatWaits);
   SynchronizeLeaderboards(false);
   co_await engine::Until([this] { return !_synchronizing; }, life);
@@ -196,8 +198,14 @@ std::string TournamentsController::GetLeaderboardName(const ClientTournamentData
 }
 
 void TournamentsController::UpdateScore(TournamentType type, int64_t value, ScoreUpdateType mode) {
+  if (value <= 0) return;
+  if (!_saved) {
+    int64_t& points = _earlyPoints[type];
+    points = CountsTheBest(type) ? std::max(points, value) : points + value;
+    return;
+  }
   Tournament tournament = FindActiveClientTournamentData(type);
-  if (!tournament || value <= 0 || tournament->remainedTime <= 0) return;
+  if (!tournament || tournament->remainedTime <= 0) return;
   const int64_t score = tournament->score;
   if (mode == ScoreUpdateType::SetMax && value <= score) return;
   if (mode == ScoreUpdateType::Set && value == score) return;

@@ -2,6 +2,8 @@
 // The tournaments, in which every player takes part by playing. One tournament of each type runs at a time, until the
 // next date of its schedule, and all players share its leaderboard. The player gets his prizes when the next scene
 // begins. Each chat has its own tournaments, and the save keeps them apart.
+#include <map>
+
 #include "app/entry_point.h"
 #include "data/saved_document.h"
 #include "records/save_keys.h"
@@ -115,6 +117,7 @@ class TournamentsController : public engine::Component, public Drav::IInitializa
   engine::Ref<ListTournamentConfigs> _tournamentConfigs;
   engine::Ref<ListTournamentRewardsConfigs> _rewardsConfigs;
   bool _inited = false, _needSave = false;
+  std::map<TournamentType, int64_t> _earlyPoints;  // points that wait until the tournaments are loaded
   std::vector<Tournament> _activeTournaments;
   // Tournaments that have ended. While the server's date is wrong, others may be here, too. Each is kept until the
   // leaderboard has told the player's place.

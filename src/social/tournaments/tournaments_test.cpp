@@ -43,11 +43,15 @@ struct TournamentWorld : ChatWorld {
   void Service(bool answers) {
     LeaderboardApi::UseForTests(fmt::format("http://127.0.0.1:{}/rest/v1/public", answers ? Server->ServicePort() : 1));
   }
-  void Enter() {  // a new scene begins
+  void Enter(int64_t early = 0) {  // a new scene begins, and the game counts points at once
     engine::world.ClearScene();
     engine::world.Frame(0.02);
     engine::world.Create("quests").Add<Kelto::QuestSystem::QuestController>();
     Controller = engine::content.New("tournaments/manager")->Get<TournamentsController>();
+    for (int i = 0; i < 2; ++i) {
+      Controller->IncreaseScore(TournamentType::TotalDriftScore, early);
+      Controller->TrySetMaxScore(TournamentType::MaxDriftScore, early);
+    }
     engine::world.Create("entry").Add<Drav::EntryPoint>();
     REQUIRE(StepUntil([&] { return Controller->IsInited(); }));
     Wait(1);
@@ -119,11 +123,12 @@ TEST_CASE("scores reach the leaderboard, and the player gets his prizes") {
   CHECK(top[1].userId != Drav::Data::PlayerData::GetUserIdentifier());  // that identifier is his login
 
   SUBCASE("the next scene gets the points back") {
-    world.Enter();
-    CHECK(world.Controller->GetScore(TotalDriftScore) == 750);
+    world.Enter(400);
+    CHECK(world.Controller->GetScore(MaxDriftScore) == 400);
+    CHECK(world.Controller->GetScore(TotalDriftScore) == 1550);
     world.Controller->IncreaseScore(TotalDriftScore, 50);
     world.Wait(1);
-    CHECK(world.Top(TotalDriftScore)[1].points == 800);
+    CHECK(world.Top(TotalDriftScore)[1].points == 1600);
   }
   SUBCASE("when the leaderboard fails, the player keeps his points, and it gets the new ones later") {
     engine::LogCapture failures;
