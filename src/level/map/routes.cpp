@@ -188,9 +188,11 @@ void MinimapNavigationControler::UpdateAllPaths(bool force) {
   if (!car) return;
   Vec3 here = car->Position();
   std::vector<std::string> complete;
+  constexpr float besideMark = 15;  // metres; a player who marks a place on a wide road may pass it in another lane
   for (auto& [id, path] : m_Paths) {
     if (path.worldPath.empty()) continue;
-    if (Distance(here, path.destination) < MaxDistanceToPathCompletion) {
+    const bool isMark = id == MinimapControler::DESTINATION_UNIQUE_ID;
+    if (Distance(here, path.destination) < (isMark ? besideMark : MaxDistanceToPathCompletion)) {
       complete.push_back(id);
       continue;
     }

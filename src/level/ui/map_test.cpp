@@ -156,9 +156,11 @@ TEST_CASE("the map shows what registers, and the way to where the player points"
   doubleClick(onMap(hill));
   CHECK(isLedTo(hill));
   hud->Click(Drav::Gameplay::UI::ButtonKey::back);
-  town.Level->VehicleMoveTo(hill + Vec3{0, 0.3f, 0}, {});
+  routes->SetDestination("test", hill);
+  town.Level->VehicleMoveTo(hill + Vec3{10, 0.3f, 0}, {});  // in another lane than the place that he marked
   Drav::Play(0.3f);
   CHECK(!routes->HasDestination(MinimapControler::DESTINATION_UNIQUE_ID));
+  CHECK(routes->HasDestination("test"));  // such as a job's, where he has to be
 
   for (Marker* marker : {&three, &one, &two, &far}) map->Unregister(*marker, false);
   engine::world.Create("gift", &hud->Object()).Add<DynamicMinimapObject>().TryRegister();  // destroyed with the HUD
