@@ -86,9 +86,16 @@ void MultiplayerVehicleControlSync::Measure() {
 
 void MultiplayerVehicleControlSync::OnPhysicsStep() {
   if (IsMine || !Vehicle || !VehicleView->IsInitialized || !Net().IsConnected()) return;
-  if (IsFar()) VehicleView->GetSyncComponent<MultiplayerVehiclePassiveMode>()->PassFor(SeeThroughAfterJump);
+  // The copy may only drive on for a moment without a new state. Its owner may have turned off by then, or stopped. A
+  // copy that stops on the road must not block it: its owner has probably left that place.
+  constexpr float moment = 0.5f, standing = 0.5f;  // seconds, metres a second
+  const bool isLate = !m_State.IsPaused && float(engine::loop.Time.Game) - m_StateClock.Time > moment;
+  if (IsFar() || (isLate && Length(m_State.Velocity) > standing))
+    VehicleView->GetSyncComponent<MultiplayerVehiclePassiveMode>()->PassFor(SeeThroughAfterJump);
   if (m_IsStopped || m_State.IsPaused)
     Hold();
+  else if (isLate)
+    Wait();
   else
     Follow(engine::loop.Time.FixedStep);
 }
@@ -99,11 +106,8 @@ engine::Vec3 MultiplayerVehicleControlSync::Expected() const {
   return m_State.Position + m_State.Velocity * (float(engine::loop.Time.Game) - m_StateClock.Time);
 }
 
-// The copy may only drive on for a moment without a new state. Its owner may have turned off by then, or stopped.
 bool MultiplayerVehicleControlSync::IsFar() const {
-  constexpr float moment = 0.5f;  // seconds
-  const bool isLate = float(engine::loop.Time.Game) - m_StateClock.Time > moment;
-  return engine::Distance(Vehicle->Object().Position(), isLate ? m_State.Position : Expected()) >= JumpDistance;
+  return engine::Distance(Vehicle->Object().Position(), Expected()) >= JumpDistance;
 }
 
 // In metres a second. No car of this model gets faster, not even with nitro.
@@ -131,12 +135,16 @@ void MultiplayerVehicleControlSync::Follow(float step) {
   body.SetVelocity(engine::Lerp(body.Velocity(), m_State.Velocity, VelocityFollow));
 }
 
-void MultiplayerVehicleControlSync::Hold() {
+void MultiplayerVehicleControlSync::Wait() {
   m_State.Acceleration = m_State.Horizontal = 0;
   m_State.Handbrake = true;
   Vehicle->ServerCloneVelocity = {};
   engine::RigidBody& body = *Vehicle->CarController->RB;
   body.SetVelocity(body.Velocity() * (1 - VelocityFollow));
+}
+
+void MultiplayerVehicleControlSync::Hold() {
+  Wait();
   if (!std::exchange(m_IsSetInLastPos, true)) Vehicle->ResetVehicleTo(m_State.Position, m_State.Rotation);
 }
 

@@ -44,7 +44,8 @@ class MultiplayerVehicleControlSync : public BaseVehicleMultiplayerComponent,
   };
   void Measure();
   void Follow(float step);
-  void Hold();
+  void Wait();  // where it is
+  void Hold();  // at its owner's last place
   engine::Vec3 Expected() const;
   bool IsFar() const;
   float TopSpeed() const;

@@ -138,11 +138,17 @@ TEST_CASE("a copy follows its owner's car through delay, jitter and a pause") {
     if (speed > 5) CHECK(sum / count / speed < 0.33);  // the delay itself is 0.2 to 0.3 s
   }
 
-  // The owner's states stay away: the copy is held at his last place, and follows again afterwards.
+  // The owner's states stay away: the copy waits, is put back to his last place once, and follows again afterwards.
   keys.Up = true;
   play.Network.Delay = 0.05, play.Network.Jitter = 0;
   owner.Net.Client->IsQueueRunning = false;
-  play.Step(4);
+  int jumps = 0;
+  for (double end = engine::loop.Time.Game + 4; engine::loop.Time.Game < end;) {
+    const Vec3 last = copy->Vehicle->Object().Position();
+    play.Step();
+    jumps += Distance(copy->Vehicle->Object().Position(), last) > 2;
+  }
+  CHECK(jumps <= 1);
   CHECK(copy->GetSyncComponent<MultiplayerVehicleControlSync>()->IsStopped());
   CHECK(shown.RB->Velocity().x == doctest::Approx(0).epsilon(0.1));
   owner.Net.Client->IsQueueRunning = true;
@@ -379,6 +385,10 @@ TEST_CASE("a copy that is new, jumps, or is to be faster than its model, rams no
     return copy->GetSyncComponent<MultiplayerVehiclePassiveMode>()->VehiclePassiveMode->IsPassive;
   };
   CHECK_FALSE(isPassive());
+  owner.Net.Client->IsQueueRunning = false;
+  play.Step(1);  // a parked car stands there, whether its owner's states come or not
+  CHECK_FALSE(isPassive());
+  owner.Net.Client->IsQueueRunning = true;
   // A fast car whose states stay away for a moment has not jumped.
   const float fast = view->Vehicle->CarController->Engine().BoostSpeedLimitMetersPerSecond();
   for (int i = 0; i < 36; ++i) says(200 + float(i) * fast / 12, fast);
@@ -388,7 +398,10 @@ TEST_CASE("a copy that is new, jumps, or is to be faster than its model, rams no
   owner.Net.Client->IsQueueRunning = false;
   play.Step(18 / fast);
   CHECK_FALSE(isPassive());
-  play.Step(2);  // and doesn't drive on without them
+  play.Step(1);  // It doesn't drive on without them either, but waits. Whoever comes can drive through it.
+  CHECK(isPassive());
+  CHECK(copy->Vehicle->CarController->Wheels[0]->RPM() == 0);
+  play.Step(1);
   CHECK(Distance(victim.Object().Position(), ahead) < 1);
 }
 
