@@ -77,13 +77,13 @@ class LevelsOfDetail : public Component {
   static float Bias;  // multiplies all distances
   // Hides this object and all below it while they are right beside the camera, or between it and what it follows.
   bool MakesWay = false;
+  bool IsInTheWay(const Vec3& eye, const Vec3& way) const;  // of a camera with this FreeWay
 
  private:
   friend class ViewPainter;
   void OnEnable() override;
   void OnDisable() override;
   void Claim(bool claim);
-  bool IsInTheWay(const Vec3& eye, const Vec3& way) const;
   const Level* LevelFor(const Vec3& eye) const;
 
   std::vector<Level> m_Levels;

@@ -2,6 +2,7 @@
 
 #include "app/settings.h"
 #include "engine/render/camera.h"
+#include "engine/render/mesh_renderer.h"
 #include "engine/scene/content.h"
 #include "foundation/game_events.h"
 #include "foundation/game_settings.h"
@@ -86,12 +87,18 @@ void MultiplayerNicknameManager::Hide(MultiplayerVehicleNickname& vehicle) {
   vehicle.objNickName = nullptr;
 }
 
+// The name of a car that makes way for the camera would still cover the player's own car.
+static bool MakesWay(const Vehicle& car, const engine::Camera& camera) {
+  const auto* detail = car.Object().GetInChildren<engine::LevelsOfDetail>();
+  return detail && detail->IsInTheWay(camera.Object().Position(), camera.FreeWay);
+}
+
 void MultiplayerNicknameManager::OnUpdate() {
   engine::Camera* camera = VehiclesDistanceTracker::CameraMain();
   if (!m_CanDisplayNames || !m_ProtoformNicknameView || !camera) return;
   for (auto& vehicle : m_Vehicles) {
     if (!vehicle || vehicle->IsMine) continue;
-    if (!VehiclesDistanceTracker::IsCameraNear(vehicle->Vehicle.get())) {
+    if (!VehiclesDistanceTracker::IsCameraNear(vehicle->Vehicle.get()) || MakesWay(*vehicle->Vehicle, *camera)) {
       Hide(*vehicle);
     } else if (vehicle->objNickName) {
       vehicle->objNickName->UpdatePosition();

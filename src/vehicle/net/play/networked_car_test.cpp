@@ -598,6 +598,9 @@ TEST_CASE("in a room, a passive player's car is driven through; his name is as l
         label->Object().FirstChild()->Scale().y / Distance(label->Object().Position(), camera.Object().Position());
   }
   CHECK(shares[1] == doctest::Approx(shares[0]).epsilon(0.01).scale(0));
+  camera.Object().SetPosition({0, 1, 17});  // so near that the car makes way
+  play.Step(0.5);
+  CHECK_FALSE(copy->GetSyncComponent<Nickname::MultiplayerVehicleNickname>()->objNickName);
 
   Events::GameplayEvents::OnVehiclePassiveModeChanged(owner.UserId(), true, false, true);
   REQUIRE(play.StepUntil(
