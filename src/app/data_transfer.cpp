@@ -35,6 +35,7 @@ void DataTransfer::Clear() {
   s_SelectedLevelData = nullptr;
   SetSceneMode(SceneMode::Garage);
   s_StatwellEventNameLoadedScene.clear();
+  s_LeftByDoor = false;
 }
 
 }  // namespace Drav::SceneManagment

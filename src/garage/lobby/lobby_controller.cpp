@@ -53,6 +53,13 @@ static std::string LevelOf(const RoomClientView& room) {
 
 DESCRIBE(LobbyController) { FIELDS(IsInGameplay); }
 
+// The player may have lost his room on the way out of the workshop. The garage must know it before its first frame,
+// when the popups ask whether he is only here for a visit.
+void LobbyController::OnCreate() {
+  auto* background = IsInGameplay ? nullptr : BackgroundMultiplayerManager::Instance();
+  if (background && !DataTransfer::IsCarRepairShop()) background->StopByDisconnect();
+}
+
 void LobbyController::Initialize() {
   Net().ClientEvents.OnJoinRoom.Add(this, [this](RoomClientView& room) {
     Net().Client->IsQueueRunning = false;  // commands wait while the level loads

@@ -48,6 +48,7 @@ class LobbyController : public engine::Component, public IInitializable, public 
  private:
   static constexpr int TIME_TO_LOAD = 30;    // seconds until the server gives up on the player
   static constexpr float CHAT_TIMEOUT = 10;  // seconds, for its login
+  void OnCreate() override;
   void OnDestroy() override { GiveUpEntering().Detach(); }
   engine::Task<Multiplayer::ServerResponse> Enter(std::string roomId, std::optional<Multiplayer::RoomOptions> toCreate);
   engine::Task<void> StayInRoom(std::string roomId);

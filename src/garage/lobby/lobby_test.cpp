@@ -13,6 +13,7 @@
 #include "garage/livery/editor_livery_painter_ui.h"
 #include "garage/lobby/lobby_panels.h"
 #include "garage/modes.h"
+#include "garage/popup_manager.h"
 #include "garage/testing.h"
 #include "garage/tuning/tuning_panels.h"
 #include "level/level_manager.h"
@@ -581,6 +582,24 @@ TEST_CASE("in a room") {
     REQUIRE(lobby.Until([&] { return !told.empty(); }, 600));
     REQUIRE(arrivesIn("scenes/garage"));
     CHECK_FALSE(engine::world.FindFirst<Drav::UI::DisconectPanel>());
+  }
+
+  SUBCASE("a player who loses the connection on the way out of the workshop starts anew") {
+    lobby.Rooms().QuickPlay(false);
+    REQUIRE(arrivesIn("scenes/town"));
+    EntryPoint::Get<LevelManager>()->LeaveLevel(false, true);
+    REQUIRE(arrivesIn("scenes/garage"));
+    EntryPoint::Get<UI::UiGarageController>()->Click(UI::ButtonKey::Back);
+    REQUIRE(lobby.Until([] { return Loader::Instance().IsLoading(); }));
+    lobby.Town.Network.Cut();
+    Popups::PopupManager::ForgetSession();
+    GameData::Current().SetBool(Popups::PopupManager::SAVE_KEY_FIRST_SESSION, true);
+    REQUIRE(lobby.Until([&] { return !told.empty(); }, 600));
+    REQUIRE(arrivesIn("scenes/garage"));
+    CHECK_FALSE(UI::UiGarageController::IsRoomInBackground());
+    CHECK_FALSE(DataTransfer::ReturnsByDoor());
+    auto popupsCome = [] { return !GameData::Current().GetBool(Popups::PopupManager::SAVE_KEY_FIRST_SESSION, true); };
+    CHECK(lobby.Until(popupsCome));
   }
 
   SUBCASE("a garage that ends while he enters a room leaves no message") {
