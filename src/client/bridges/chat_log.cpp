@@ -53,6 +53,11 @@ void ChatLogController::OnChatInitialized() {
   if (!chat) return;
   _chatToLog = chat->LocalRoom();
   m_Listening += chat->OnMessage.Add(this, &ChatLogController::OnMessage);
+  if (auto* ignored = ChatClient::TryGetModule<BlacklistModule>())
+    m_Listening += ignored->OnBlacklistUpdate.Add(this, [this](auto&) {
+      for (auto* line : logContainer->Object().GetAllInChildren<ChatLogItemController>())
+        if (TesselChat::UI::IsIgnored(line->From)) engine::world.Destroy(&line->Object());
+    });
 }
 
 void ChatLogController::OnMessage(const ChatRoom& room, const ChatEntry& message) {
@@ -64,6 +69,7 @@ void ChatLogController::OnMessage(const ChatRoom& room, const ChatEntry& message
   auto& line = engine::world.Instantiate(*logItem, &lines);
   line.SetMessage(chat.GetUser(message.To, message.From).IsAdmin,
                   TesselChat::UI::DecoratedName(message.From, words->Name, words->Attributes), *words);
+  line.From = message.From;
   line.Object().SetSiblingIndex(0);
   if (lines.ChildCount() > chat.HistoryLimit)  // also limits the lines while the log is hidden and can't be measured
     engine::world.Destroy(lines.Children().back());

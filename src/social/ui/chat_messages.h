@@ -24,6 +24,7 @@ class ChatLine : public engine::Component {
 class ChatLogItemController : public ChatLine {  // on the screen while the window is closed
   CLASS(ChatLogItemController, ChatLine)
  public:
+  std::string From;  // the writer's external id
   void SetMessage(bool isAdmin, const std::string& userName, const UserMessage& messageContent) {
     Write(isAdmin, userName, messageContent);
   }

@@ -112,6 +112,7 @@ TEST_CASE("a line's menu offers friendship with its writer, and ignores him") {
   screen.OtherWrites("do you hear me");
   REQUIRE(screen.StepUntil([&] { return screen.Module().GetHistory(ChatRoom::GlobalRoom()).size() == 2; }));
   CHECK(!screen.Scene->FindChild("chatBadge")->Active());  // ignored lines raise no badge
+  CHECK(!screen.Shown("hello there"));                     // the log has dropped his earlier line, too
   screen.Find<ChatPanel>().Open();
 
   screen.Find<ChatController>().SetMinimized(false);
