@@ -128,6 +128,11 @@ TEST_CASE("a friend's conversation shows his present name, keeps unsent lines, a
   screen.Find<ChatPanel>().Open();
   screen.Click("Private");
   CHECK(screen.Shown("No friends yet"));  // with nobody to talk to, the window opens the list of friends
+  screen.Find<ChatPanel>().Close();
+  screen.Find<ChatPanel>().Open();
+  CHECK(!screen.Shown("No friends yet"));
+  screen.Click("Private");
+  CHECK(screen.Shown("No friends yet"));
 
   auto& friends = ChatClient::GetModule<FriendsModule>();
   const std::string me = ChatClient::UserManager->GetUser().ExtId;

@@ -349,7 +349,9 @@ ChatRoom ChatNavigationController::RoomOf(Navigation navigation) const {
 }
 
 void ChatNavigationController::SelectChat(Navigation navigation) {
-  if (Conversations().CurrentChat() != RoomOf(navigation)) Conversations().SetCurrentChat(RoomOf(navigation));
+  const ChatRoom room = RoomOf(navigation);
+  // Until the player has chosen a friend, each press on "Private" shows him the list.
+  if (Conversations().CurrentChat() != room || room.ID.empty()) Conversations().SetCurrentChat(room);
 }
 
 void ChatNavigationController::FollowChat(const ChatRoom& room) {
