@@ -33,11 +33,8 @@ static engine::Task<void> OfferMoneyLater(engine::Component& station, float seco
 // A player who gets the money while he stands here needn't drive out and in again: a dry car couldn't.
 static void ShowInsufficientFunds(engine::Component& station, engine::Connection& money, const std::string& label,
                                   int cost) {
-  // A dry car's toast stays until it is filled up. This one would come after it, when he has paid.
-  const auto& tank = engine::Ref(EntryPoint::Get<LevelManager>())->SelectedVehicle->EngineFuel;
-  if (!tank || !tank->IsEmpty)
-    Toast::Show(TextLocalizePresets::GetInsufficientFundsText(s_Red),
-                TextLocalizePresets::GetPaymentRequirementText(label, cost, "Soft"), 2.f);
+  Toast::Show(TextLocalizePresets::GetInsufficientFundsText(s_Red),
+              TextLocalizePresets::GetPaymentRequirementText(label, cost, "Soft"), 2.f);
   money.Disconnect();
   money = PlayerData::Money().OnAdd.Add(&station, [&station, &money, cost](int) {
     if (!PlayerData::Money().EnoughValue(cost)) return;

@@ -94,6 +94,12 @@ TEST_CASE("toasts queue, drop their doubles, wait for conditions and hide behind
   CHECK(!toast.IsShown());
   Panels::Close<Shop>();
   CHECK(toast.IsShown());
+  auto shown = [&] { return toast.View()->Object().GetInChildren<ui::Text>()->Shown(); };
+  for (const char* brief : {"Drift mode is on", "Drift mode is off"}) Toast::Show(brief, 0.8f);
+  for (const char* next : {"Drift mode is on", "Drift mode is off", "Connecting again"}) {
+    stage.Wait(1);
+    CHECK(shown() == next);
+  }
   connected = true;
   stage.Wait(0.5f);
   CHECK(!toast.View()->ToastIsActive());

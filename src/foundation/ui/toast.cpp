@@ -106,7 +106,7 @@ engine::Task<void> ToastUi::Show(ToastData data, engine::CancelToken token) {
   engine::Task<void> appeared = engine::Tween(this).Then(0.1f, Ease::EaseInCubic, 0.f, 1.f, fade).Play();
   co_await appeared.With(token);
   if (data.isCondition)
-    co_await engine::Until([&data] { return data.IsConditionCompleted(); });
+    co_await engine::Until([&data] { return data.IsConditionCompleted(); }, token);
   else
     co_await engine::Delay(data.duration, engine::Clock::Real, token);
 
@@ -163,7 +163,9 @@ void Toast::TryAddToQueue(ToastData data, bool allowDuplicates) {
     for (const ToastData& waiting : m_ToastsQueue)
       if (waiting.id == data.id) return;
   }
-  m_ToastsQueue.push_back(std::move(data));
+  // Brief toasts come first, because a lasting one may stay until the player has reached a workshop.
+  auto place = data.Lasts() ? m_ToastsQueue.end() : std::ranges::find_if(m_ToastsQueue, &ToastData::Lasts);
+  m_ToastsQueue.insert(place, std::move(data));
   if (!m_SteprunToast.Running()) m_SteprunToast = StartRoutine(RunQueue());
 }
 
@@ -172,8 +174,11 @@ engine::Routine Toast::RunQueue() {
   while (m_ToastUi && (!m_ToastsQueue.empty() || m_ToastUi->ToastIsActive())) {
     if (engine::loop.Time.Frame % 60 == 0) UpdateCanvasState();
     if (!m_ToastUi->ToastIsActive() && !m_ToastsQueue.empty()) {
-      ToastData next = std::move(m_ToastsQueue.front());
-      m_ToastsQueue.pop_front();
+      ToastData next = m_ToastsQueue.front();
+      if (next.Lasts() && !next.IsConditionCompleted())  // stays in the queue, and comes back after the brief ones
+        next.condition = [this, isOver = next.condition] { return isOver() || !m_ToastsQueue.front().Lasts(); };
+      else
+        m_ToastsQueue.pop_front();
       m_ToastUi->Display(next);
     }
     co_await engine::NextFrame();

@@ -37,7 +37,8 @@ struct ToastData {
   ToastData() = default;
   ToastData(std::string title, std::string additional, float seconds);
   ToastData(std::string title, std::string additional, engine::Tracked* owner, Condition until, Update update = {});
-  bool IsConditionCompleted() const;  // a sender that is gone ends its toast
+  bool IsConditionCompleted() const;                              // a sender that is gone ends its toast
+  bool Lasts() const { return isCondition && !updateInfoAsync; }  // a countdown is over soon
   static int32_t GenerateId(std::string_view titleText, std::string_view additionalText, float duration,
                             const engine::Tracked* sender, const Condition& condition, const Update& updateInfoAsync);
 };
