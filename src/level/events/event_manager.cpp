@@ -228,6 +228,7 @@ void EventManager::ReleaseStatusPanel(GameEventsStatusPanel* panel) {
 void EventManager::ShowAtNextStop(BaseCharacterEventPanel& panel) {
   const auto isUsed = [use = panel.UseToken()] { return !use.Cancelled(); };
   panel.SetFucnShouldBeOpened([] { return false; });
+  panel.UpdateVisble();
   Drav::Gameplay::ClearRoad::Show({.Owner = panel,
                                    .Open =
                                        [&panel] {
@@ -235,7 +236,13 @@ void EventManager::ShowAtNextStop(BaseCharacterEventPanel& panel) {
                                          panel.UpdateVisble();
                                        },
                                    .IsOpen = isUsed,
-                                   .PutAway = [&panel] { Release(&panel); },
+                                   .PutAway =
+                                       [this, &panel] {
+                                         if (&panel == m_CachedEndedInfoPanel.get())
+                                           ShowAtNextStop(panel);  // until the player presses the results' button
+                                         else
+                                           Release(&panel);
+                                       },
                                    .IsWanted = isUsed});
 }
 void EventManager::Introduce(BaseCharacterEventPanel& panel, bool asked) {

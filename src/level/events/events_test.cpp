@@ -283,6 +283,10 @@ TEST_CASE("the panels follow an event from its announcement to its reward, and h
   CHECK(shows("0101"));
   CHECK(town.Seen("nick-anna") == 2);  // in the list and below it
   CHECK(town.Seen("nick-ben") == 1);
+  drive(true);
+  CHECK(open() == "0100");
+  drive(false);
+  CHECK(shows("0101"));  // the results stay until he presses their button
   escape(ended);
   CHECK(PlayerData::Money().Get() == money + 300);
   CHECK(open() == "0100");  // the last score stays for a while
