@@ -1,6 +1,7 @@
 // Real sockets on this machine: the game's transport, websockets and HTTP, and what goes wrong with them.
 #include <arpa/inet.h>
 #include <doctest/doctest.h>
+#include <netinet/tcp.h>
 #include <sys/resource.h>
 #include <sys/socket.h>
 #include <unistd.h>
@@ -305,6 +306,34 @@ TEST_CASE("clients that misbehave don't disturb the others") {
   slowId = 0;
   REQUIRE(FramesUntil([&] { return slowId != 0; }, step));
   CHECK(SecondsOf([&] { server.Server.reset(); }) < 1.3);
+}
+
+TEST_CASE("what a client on a slow line has read doesn't count as unread any more") {
+  ListenOptions options;
+  options.MaxBacklog = 700000;
+  TestServer server(options);
+  REQUIRE(server.Server);
+  ConnectionId id = 0;
+  server.Server->OnConnected.Add([&](ConnectionId connection) { id = connection; });
+  RawClient client;
+  const int small = 500;  // so that little is on its way to him
+  setsockopt(client.Handle, IPPROTO_TCP, TCP_MAXSEG, &small, sizeof small);
+  client.Connect(server.Port);
+  client.Upgrade();
+  REQUIRE(FramesUntil([&] { return id != 0; }, [&] { server.Step(); }));
+  auto send = [&](int packets) {
+    const Packet packet(3, Bytes(10000));
+    for (int i = 0; i < packets; ++i) server.Server->Send(id, packet);
+    server.Step();
+  };
+  auto reads = [&](size_t bytes) {  // false: he was disconnected
+    std::string part(bytes, ' ');
+    return recv(client.Handle, part.data(), bytes, MSG_WAITALL) == ssize_t(bytes);
+  };
+  send(60);
+  CHECK(reads(300000));
+  send(20);
+  CHECK(reads(500000));
 }
 
 TEST_CASE("a connection that the server closes is soon gone, also if its client sends a bad frame meanwhile") {
