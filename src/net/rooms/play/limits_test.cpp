@@ -165,11 +165,14 @@ TEST_CASE("a player who leaves and comes back all the time costs the others no m
   }
   checkReceived();
 
+  auto sendChange = [&](BareClient& he) {
+    PropertyContainer change({{"p3", Common::RoomUserId(he.ChatId)}, {"long", Noise(random, 9000)}});
+    he.Send(he.InRoom(OpCode::RoomEventUserPropertiesChanged, PayloadFlag::UserProperties, change));
+  };
   auto visit = [&](int changes) {  // false: he was disconnected
     BareClient& he = play.AddMember();
     for (; changes > 0 && he.IsConnected(); --changes) {
-      PropertyContainer change({{"p3", Common::RoomUserId(he.ChatId)}, {"long", Noise(random, 9000)}});
-      he.Send(he.InRoom(OpCode::RoomEventUserPropertiesChanged, PayloadFlag::UserProperties, change));
+      sendChange(he);
       play.Run(0.01);
     }
     const bool isWelcome = he.IsConnected();
@@ -184,6 +187,25 @@ TEST_CASE("a player who leaves and comes back all the time costs the others no m
 
   play.Network.From = engine::Seats::ProxyAddress;
   for (int player = 0; player < 3; ++player) CHECK(visit(20));
+
+  // They enter with little, and leave with much.
+  play.Network.From = "10.0.0.4";
+  std::vector<BareClient*> neighbours;
+  for (int i = 0; i < 30; ++i) {
+    neighbours.push_back(&play.AddStranger());
+    neighbours.back()->Send(neighbours.back()->JoinLobby());
+  }
+  play.Run(10);
+  checkReceived();
+  for (int i = 0; i < 150; ++i) {
+    BareClient& he = *neighbours[size_t(i) % neighbours.size()];
+    he.Send(he.Join({{{"long", ""}}}));
+    play.Run(0.05);
+    for (int change = 0; change < 2; ++change) sendChange(he);
+    play.Run(0.05);
+    he.Send(he.InRoom(OpCode::RoomLeave).Build());
+  }
+  checkReceived();
 }
 
 TEST_CASE("players of one address flood a room in turns: all others stay connected, and honest ones are still seen") {

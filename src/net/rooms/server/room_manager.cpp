@@ -130,15 +130,15 @@ void RoomMamager::CmdServerRoomJoin(ConnectionId connection, const std::string& 
   }
   if (!cost) return SendPlayerJoinRoomResult(*player, *room, ResponseCode::DataNotValid);
   // When the room's maker comes or goes, the host changes, and the others are sent all properties of the room.
-  if (player->UserId == room->OwnerUserId) *cost += BinarySerializer::CostOf(room->CustomProperties, {}).value_or(0);
-  const size_t relayed = 2 * *cost;  // the others hear of his leaving, too
-  if (!ChargeRelay(*player, Limits::RelayCost + relayed)) return;
+  const bool isMaker = player->UserId == room->OwnerUserId;
+  const size_t ofRoom = isMaker ? 2 * BinarySerializer::CostOf(room->CustomProperties, {}).value_or(0) : 0;
+  if (!ChargeRelay(*player, Limits::RelayCost + ofRoom + 2 * *cost)) return;  // the others hear of his leaving, too
   // Others at his address may have used up nearly all of the allowance that they share with him. So he may enter if
   // anything is left of it.
   Common::Allowance& share = room->ShareOf(*player);
   if (share.Left(engine::loop.Time.Real) <= 0)
     return SendPlayerJoinRoomResult(*player, *room, ResponseCode::RoomIsFull);
-  share.Owe(double(relayed), engine::loop.Time.Real);
+  share.Owe(double(ofRoom + *cost), engine::loop.Time.Real);
   player->SyncByProperties(merged);
   room->AddPlayerToJoinQueue(*player);
 }
@@ -156,8 +156,9 @@ void RoomMamager::ServerRoomEventUserEnter(const RoomServerView& room, const Pla
   room.SendToOthers(player, ServerNetworkPeer::RoomEventUserEnter(player.UserId, player.PublicProperties()));
 }
 
-void RoomMamager::ServerRoomEventUserLeave(const RoomServerView& room, const PlayerServerView& player) {
-  room.SendToOthers(player, ServerNetworkPeer::RoomEventUserLeave(player.UserId, player.PublicProperties()));
+// He may have got more properties since he entered. So what the others are sent is charged only now.
+void RoomMamager::ServerRoomEventUserLeave(RoomServerView& room, const PlayerServerView& player) {
+  room.Relay(player, ServerNetworkPeer::RoomEventUserLeave(player.UserId, player.PublicProperties()), true);
 }
 
 void RoomMamager::ServerRoomNotification(const RoomServerView& room, TextType text, const std::vector<Value>& args,

@@ -44,7 +44,7 @@ class RoomMamager {
   // The room tells its members.
   void SendPlayerJoinRoomResult(const PlayerServerView& user, const RoomServerView& room, ResponseCode code);
   void ServerRoomEventUserEnter(const RoomServerView& room, const PlayerServerView& player);
-  void ServerRoomEventUserLeave(const RoomServerView& room, const PlayerServerView& player);
+  void ServerRoomEventUserLeave(RoomServerView& room, const PlayerServerView& player);
   void ServerRoomNotification(const RoomServerView& room, TextType text, const std::vector<Value>& args = {},
                               TextType additionalText = TextType::None, const std::vector<Value>& additionalArgs = {});
 
