@@ -47,7 +47,7 @@ void RoomReporter::TakeNames(const std::vector<RoomNews>& told, const std::strin
         player->Room->SendToOthers(*player,
                                    Peer::RoomEventUserPropertiesChanged(player->UserId, player->PublicProperties()));
       if (!isAnswered) continue;
-      if (isFirst) player->Room->RenameScores(*player);
+      if (isFirst) player->Room->RenameInLists(*player);
       if (names == asked || !player->IsAnswered) continue;
       // His game is told his real names, too. It isn't sent his other properties, as its own may be newer.
       Multiplayer::PropertyContainer known({{std::string(Multiplayer::Keys::PROPERTY_PLAYER_USER_ID), player->UserId}});

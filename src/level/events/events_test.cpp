@@ -142,6 +142,7 @@ struct EventTown : Town, Playground {
     REQUIRE(Enter(anna, "room"));
     Ben = &AddInRoom("ben");
     Ben->Net.GameEventsRegisterPlayerAsMember();
+    for (auto* player : ServerRoom()->Players) player->Proved = player->Claimed;  // the chat has confirmed the names
     Arrive();
     Reach(State::waiting);
     if (until == State::waiting) return;

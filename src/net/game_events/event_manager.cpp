@@ -87,6 +87,11 @@ void EventManager::UnregisterMember(PlayerServerView& user) {
   if (CurrentEvent) CurrentEvent->SetAliveMember(user.UserId, false);
 }
 
+void EventManager::RenameMember(const std::string& userId, const std::string& name) {
+  if (EventMemberServer* member = CurrentEvent ? CurrentEvent->TryGetMemberById(userId) : nullptr)
+    member->UserName = name;
+}
+
 void EventManager::SetClientEventData(PlayerServerView& player, const ValueMap& payload) {
   if (CurrentEvent && CurrentEvent->SetClientData(player.UserId, payload)) m_Changed = true;
 }

@@ -32,6 +32,7 @@ class EventManager final : public IRoomEvents,
   // A player who comes back to an event keeps the points that he had when he left.
   void RegisterMember(PlayerServerView& user) override;
   void UnregisterMember(PlayerServerView& user) override;
+  void RenameMember(const std::string& userId, const std::string& name) override;
   bool UserContainsInRegisteredMembers(const PlayerServerView& user) const;
   void ClearRegisteredMembers() { m_RegisteredMembers.clear(); }
   const std::vector<RegisteredMember>& RegisteredMembers() const { return m_RegisteredMembers; }

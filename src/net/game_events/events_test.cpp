@@ -168,11 +168,18 @@ TEST_CASE("play ends early with the last target, and when the last player stays 
   }
 }
 
-TEST_CASE("results show the name that a player has when the event begins") {
+TEST_CASE("results show the name that a player has when the event begins, once the chat has confirmed it") {
   EventPlay play("drf");
   play.Players[0]->Net.Client->LocalPlayer->SetName("Anna the Second");
+  play.Step(0.2);
+  Server::PlayerServerView &anna = *play.ServerRoom()->Players[0], &ben = *play.ServerRoom()->Players[1];
+  anna.Proved = anna.Claimed;
   REQUIRE(play.Reach(ServerState::Start));
   CHECK(play.Member(0).UserName == "Anna the Second");
+  CHECK(play.Member(1).UserName == "Player " + ben.UserId.substr(0, 4));
+  ben.Proved = ben.Claimed;
+  play.ServerRoom()->RenameInLists(ben);
+  CHECK(play.Member(1).UserName == "nick-ben");
 }
 
 TEST_CASE("a fault in one room's events stops nothing") {
@@ -180,6 +187,7 @@ TEST_CASE("a fault in one room's events stops nothing") {
     void Update() override { throw std::runtime_error("on purpose"); }
     void RegisterMember(Server::PlayerServerView&) override {}
     void UnregisterMember(Server::PlayerServerView&) override {}
+    void RenameMember(const std::string&, const std::string&) override {}
     std::string_view CurrentEventId() const override { return ""; }
     void SetClientEventData(Server::PlayerServerView&, const ValueMap&) override {}
     void SetClientEventCmd(Server::PlayerServerView&, EventClientCmdFlags, const Value&) override {}

@@ -40,7 +40,7 @@ void ServerBaseEvent::Initialize() {
   for (const RegisteredMember& member : Context.RegisteredMembers())
     for (const PlayerServerView* player : Context.CurrentRoom.Players)  // with the name that he has now
       if (player->UserId == member.UserId)
-        m_SortedMembers.push_back({{player->UserId, player->Name()}, true, player->ClientId});
+        m_SortedMembers.push_back({{player->UserId, player->NameInLists()}, true, player->ClientId});
   m_RewardCalculator = CreateRewardCalculator();
 }
 

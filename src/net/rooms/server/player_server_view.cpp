@@ -22,6 +22,11 @@ void PlayerServerView::SyncByProperties(const PropertyContainer& properties) {
   Claimed = std::move(names);
 }
 
+std::string PlayerServerView::NameInLists() const {
+  constexpr size_t longest = 32;
+  return Proved.Id.empty() ? "Player " + UserId.substr(0, 4) : std::string(engine::FirstUnits(Name(), longest));
+}
+
 PropertyContainer PlayerServerView::PublicProperties() const {
   PropertyContainer properties = CustomProperties;
   SetNames(properties, Names());

@@ -35,6 +35,8 @@ class PlayerServerView {
   bool IsAnswered = false;  // the chat has checked the claimed names
   const PlayerNames& Names() const { return Proved.Id.empty() ? Claimed : Proved; }
   std::string Name() const { return Names().Name; }
+  // His name in scores and events. It stays there when he has gone, so it is his own only if the chat has confirmed it.
+  std::string NameInLists() const;
   PropertyContainer PublicProperties() const;  // with these names
   static void SetNames(PropertyContainer& properties, const PlayerNames& names);
 

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "engine/net/seats.h"
-#include "engine/text/unicode.h"
 #include "net/rooms/server/server_manager.h"
 #include "net/wire/binary_serializer.h"
 #include "net/wire/leaderboard_table.h"
@@ -24,11 +23,6 @@ Common::GameEvents::EventSystemSetup Limited(Common::GameEvents::EventSystemSetu
                       &Setup::RewardForOtherPlaces})
     setup.*reward = std::min(setup.*reward, limits.*reward);
   return setup;
-}
-
-std::string NameInScores(const PlayerServerView& player) {
-  constexpr size_t longest = 32;
-  return std::string(engine::FirstUnits(player.Name(), longest));
 }
 
 }  // namespace
@@ -93,9 +87,8 @@ bool RoomServerView::TakeScores(const PlayerServerView& player, const PropertyCo
     auto table = CustomProperties.GetPropertyOr<LeaderboardTable>(known.id);
     const std::vector<LeaderboardEntry> before = table.Entries;
     const auto earlier = std::ranges::find(before, player.UserId, &LeaderboardEntry::UserId);
-    const std::string name = !player.Proved.Id.empty() ? NameInScores(player)
-                             : earlier != before.end() ? earlier->Username
-                                                       : "Player " + player.UserId.substr(0, 4);
+    const bool keepsName = player.Proved.Id.empty() && earlier != before.end();
+    const std::string name = keepsName ? earlier->Username : player.NameInLists();
     table = {known.id, known.sortType, known.maxEntries, std::move(table.Entries), 0, known.updateRule};
     table.Compete(player.UserId, name, row->Score);
     if (table.Entries == before) continue;
@@ -105,9 +98,10 @@ bool RoomServerView::TakeScores(const PlayerServerView& player, const PropertyCo
   return isNew;
 }
 
-void RoomServerView::RenameScores(const PlayerServerView& player) {
+void RoomServerView::RenameInLists(const PlayerServerView& player) {
   using namespace Client::Rooms::Leaderboard;
-  const std::string name = NameInScores(player);
+  const std::string name = player.NameInLists();
+  if (m_EventManager) m_EventManager->RenameMember(player.UserId, name);
   bool isNew = false;
   for (const auto& known : GameConstants::MP_LEADERBOARDS) {
     auto table = CustomProperties.GetPropertyOr<LeaderboardTable>(known.id);

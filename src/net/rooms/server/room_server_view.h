@@ -19,6 +19,7 @@ struct IRoomEvents {
   virtual void Update() = 0;  // once a frame
   virtual void RegisterMember(PlayerServerView& player) = 0;
   virtual void UnregisterMember(PlayerServerView& player) = 0;
+  virtual void RenameMember(const std::string& userId, const std::string& name) = 0;
   virtual std::string_view CurrentEventId() const = 0;  // empty: none
   virtual void SetClientEventData(PlayerServerView& player, const Common::GameEvents::ValueMap& payload) = 0;
   virtual void SetClientEventCmd(PlayerServerView& player, Common::GameEvents::EventClientCmdFlags flag,
@@ -53,10 +54,9 @@ class RoomServerView : public RoomInfo {
   std::string ToDebugString() const;
 
   // A member sends whole score tables. The server takes only his own row from each, and the table's UpdateRule decides
-  // whether it replaces his earlier one. False: nothing has changed. A row stays when he has gone, so it bears his name
-  // only if the chat has confirmed it.
+  // whether it replaces his earlier one. False: nothing has changed.
   bool TakeScores(const PlayerServerView& player, const PropertyContainer& sent);
-  void RenameScores(const PlayerServerView& player);  // his rows bear the name that he has now
+  void RenameInLists(const PlayerServerView& player);  // his scores and the event show the name that he has now
 
   // Players enter one after another. Each gets an answer, unless he has gone meanwhile. If he is in another room, he
   // leaves that one only when he is let in here.
