@@ -12,17 +12,27 @@ using Peer = Multiplayer::Server::ServerNetworkPeer;
 
 RoomReporter::RoomReporter(Multiplayer::Server::ServerManager& rooms) : m_Rooms(rooms) { Report().Detach(); }
 
-std::vector<RoomNews> RoomReporter::News() const {
+// The chat takes no more than 4 MB at once. So when the names take 1 MB, those of the other rooms wait for the next
+// news, which begins with them. Their turn comes even if players in the first rooms claim new names all the time.
+std::vector<RoomNews> RoomReporter::News(size_t firstNamed, size_t& nextNamed) const {
+  constexpr size_t mostNames = 1000000;
+  size_t names = 0;
+  nextNamed = 0;
   std::vector<RoomNews> news;
   for (const auto& lobby : m_Rooms.LobbyController.Lobbies())
     for (const auto& room : lobby->Rooms) {
+      const bool isNamed = news.size() >= firstNamed && names < mostNames;
+      if (isNamed) nextNamed = news.size() + 1;
       RoomNews record{.Id = room->Id, .Size = room->MaxPlayers, .Host = room->HostUserId(), .Barred = room->Barred()};
       for (const auto* player : room->Players) {
         record.Players.push_back(player->UserId);
-        if (!player->IsAnswered) record.NewNames.push_back(player->Claimed);
+        if (!isNamed || player->IsAnswered) continue;
+        record.NewNames.push_back(player->Claimed);
+        names += engine::Save(player->Claimed, engine::PlainFormat).size();
       }
       news.push_back(std::move(record));
     }
+  if (nextNamed == news.size()) nextNamed = 0;
   return news;
 }
 
@@ -62,11 +72,13 @@ engine::Task<void> RoomReporter::Report() {
   const std::string url = NetwotkConfig::Current().GetChatApiServerInternalRoomsFullUrl();
   std::string told;
   bool isTold = true;
+  size_t firstNamed = 0, nextNamed = 0;
   for (double next = 0;; co_await engine::Delay(look, engine::Clock::Real)) {
-    const std::vector<RoomNews> rooms = News();
+    const std::vector<RoomNews> rooms = News(firstNamed, nextNamed);
     std::string news = engine::Save(rooms, engine::PlainFormat);
     if (engine::loop.Time.Real < next && (!isTold || news == told)) continue;
     told = std::move(news);
+    firstNamed = nextNamed;
     const engine::HttpAnswer answer =
         co_await engine::Fetch({url, "POST", told, ServiceServer::Client::ServiceServer::Headers()});
     const bool wasTold = std::exchange(isTold, answer.Result == engine::HttpResult::Success);

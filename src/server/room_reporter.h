@@ -14,7 +14,8 @@ class RoomReporter : public engine::Living {
 
  private:
   engine::Task<void> Report();
-  std::vector<RoomNews> News() const;
+  // Names the players of the rooms from this one on, and says with which room the next news has to go on.
+  std::vector<RoomNews> News(size_t firstNamed, size_t& nextNamed) const;
   void TakeNames(const std::vector<RoomNews>& told, const std::string& answer);
   Multiplayer::Server::ServerManager& m_Rooms;
 };

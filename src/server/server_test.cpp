@@ -3,6 +3,7 @@
 
 #include <chrono>
 #include <ctime>
+#include <deque>
 #include <fstream>
 #include <thread>
 
@@ -445,51 +446,66 @@ TEST_CASE("the gangs are fetched from the chat at the start, and a week's trophi
   CHECK(posted.ends_with(R"(\"Score\":50,\"RewardValue\":1,\"TournamentRewardType\":1}]"})"));
 }
 
-TEST_CASE("a player who claims ever new names has the one that the chat knows") {
+TEST_CASE("players who claim ever new names have those that the chat knows, however long the claims are") {
   std::string error;
-  auto chat = engine::HttpServer::Start(
-      {.LoopbackOnly = true}, [](const engine::HttpHead&) { return std::nullopt; },
+  auto chat = engine::HttpServer::Start(  // takes half as much as a real one, so that three players are enough
+      {.LoopbackOnly = true, .MaxBody = 2000000}, [](const engine::HttpHead&) { return std::nullopt; },
       [&](const engine::HttpHead&, const std::string& body) -> engine::HttpReply {
         std::vector<RoomNews> news;
-        if (!engine::Load(news, body, engine::PlainFormat) || news.empty()) return {200, "[]"};
-        std::vector<PlayerNames> names = news[0].NewNames;
-        for (PlayerNames& his : names) his.Name = "Lenny";
+        std::vector<PlayerNames> names;
+        engine::Load(news, body, engine::PlainFormat);
+        for (const RoomNews& room : news)
+          for (const PlayerNames& claimed : room.NewNames) names.push_back({claimed.Id, "", "Lenny"});
         return {200, engine::Save(names, engine::PlainFormat)};
       },
       error);
   TestGameServer server({"--chat-api", fmt::format("http://127.0.0.1:{}", chat->Port())});
   engine::LoopbackNetwork network;
   Drav::Multiplayer::Server::ServerManager rooms(network.Listen());
-  RoomReporter reporter(rooms);
-  Drav::Multiplayer::Testing::BareClient game(network.Connect(), "liar");
-  Drav::Multiplayer::Server::PlayerServerView* liar = nullptr;
-  std::string claim;
+  std::deque<Drav::Multiplayer::Testing::BareClient> games;
+  std::vector<Drav::Multiplayer::Server::PlayerServerView*> liars;
   auto stepUntil = [&](auto done) {
     for (auto end = std::chrono::steady_clock::now() + 15s; !done(); std::this_thread::sleep_for(1ms)) {
       REQUIRE(std::chrono::steady_clock::now() < end);
-      game.Step();
+      for (auto& game : games) game.Step();
       rooms.Receive();
       server.Server->Frame(0.02);
       rooms.Update();
       rooms.Send();
     }
   };
-  stepUntil([&] { return game.IsConnected(); });
-  game.Send(Drav::Multiplayer::Testing::Batch(
-      {game.JoinLobby(), game.Create(Drav::Multiplayer::Testing::UsualRoom(game.Room)), game.Join()}));
-  stepUntil([&] {
-    liar = rooms.LobbyController.FindPlayer(Drav::Multiplayer::Common::RoomUserId(game.ChatId));
-    return liar && liar->Room;
-  });
-  stepUntil([&, claims = 0]() mutable {
+  for (const char* name : {"a", "b", "c"}) {
+    auto& game = games.emplace_back(network.Connect(), name);
+    game.Room = name;
+    stepUntil([&] { return game.IsConnected(); });
+    game.Send(Drav::Multiplayer::Testing::Batch(
+        {game.JoinLobby(), game.Create(Drav::Multiplayer::Testing::UsualRoom(game.Room)), game.Join()}));
+    auto& liar = liars.emplace_back();
+    stepUntil([&] {
+      liar = rooms.LobbyController.FindPlayer(Drav::Multiplayer::Common::RoomUserId(game.ChatId));
+      return liar && liar->Room;
+    });
+  }
+  std::string claim;
+  auto claimAnew = [&, claims = 0]() mutable {
     claim = fmt::format("claim {}", ++claims);
-    Drav::Multiplayer::PropertyContainer properties = liar->PublicProperties();
-    properties.SetProperty(Drav::Multiplayer::Keys::PROPERTY_PLAYER_NAME, claim);
-    liar->SyncByProperties(properties);
-    return liar->Name() == "Lenny";
+    for (auto* liar : liars) {
+      Drav::Multiplayer::PropertyContainer properties = liar->PublicProperties();
+      properties.SetProperty(Drav::Multiplayer::Keys::PROPERTY_PLAYER_NAME, claim);
+      liar->SyncByProperties(properties);
+      liar->Claimed.Decorated.assign(900000, 'x');  // as much as 340 players can claim
+    }
+  };
+  claimAnew();
+  RoomReporter reporter(rooms);
+  stepUntil([&] {
+    claimAnew();
+    return std::ranges::all_of(liars, [](auto* liar) { return liar->Name() == "Lenny"; });
   });
-  CHECK(liar->Claimed.Name == claim);
-  CHECK(!liar->IsAnswered);  // the chat is asked about that next
+  for (const auto* liar : liars) {
+    CHECK(liar->Claimed.Name == claim);
+    CHECK(!liar->IsAnswered);  // the chat is asked about that next
+  }
 }
 
 TEST_CASE("an unforeseen fault is answered as the server's own, without its details") {
