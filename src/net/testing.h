@@ -79,7 +79,11 @@ struct WebSocket : Line {
     if (size >= 126)
       for (char byte : Read(std::exchange(size, 0) == 126 ? 2 : 8)) size = size << 8 | uint8_t(byte);
     if ((head[0] & 15) == 8) IsOpen = false;
-    return Read(size);
+    std::string content = Read(size);
+    if ((head[0] & 15) != 9) return content;
+    // The server drops a client that leaves its pings unanswered.
+    Write(std::string{char(0x8a), char(0x80 | content.size())}.append(4, '\0').append(content));
+    return ReadFrame();
   }
 };
 
