@@ -183,7 +183,7 @@ TEST_CASE("a host stays host while the chat is away or his connection hangs, and
   See({&bob, &cleo}, "Bob" + Saloon + ", Cleo*" + Saloon);
 
   // An event ends while Bob is in the workshop, and pays him. Then Cleo removes him.
-  bob.Do("until key_participate 120; recover 20;" + Workshop + "money");
+  bob.Do("until key_participate 120; money; recover 20;" + Workshop);
   const int before = std::stoi(bob.Lines("Money: ").back());
   Together({{&bob, "hold T 0.1; wait 1; type Back soon; click closeChat"}, {&cleo, "until *Back soon 30"}});
   CHECK(bob.Says("Told: Finished", 90));
