@@ -86,8 +86,9 @@ void Plate::Set(State state, bool on) {
 
 Tint Plate::Filling() const {
   const FaceLook& face = Face();
-  if (Is(Disabled) && face.Lip > 0) return theme.Color("well");
   if (Is(Selected) && face.Chosen) return face.Chosen;
+  // The chosen one of several can't be pressed either, but it has to stand out.
+  if (Is(Disabled) && !Is(Selected) && face.Lip > 0) return theme.Color("well");
   if (m_Fill) return m_Fill;
   if (Is(Pressed) && face.Pressed) return face.Pressed;
   if (Is(Hovered) && face.Hover) return face.Hover;
@@ -96,7 +97,7 @@ Tint Plate::Filling() const {
 Tint Plate::Ink(Tint otherwise) const {
   const FaceLook& face = Face();
   if (Is(Selected) && face.ChosenText) return face.ChosenText;
-  if (Is(Disabled)) return theme.Color("disabled");
+  if (Is(Disabled) && !Is(Selected)) return theme.Color("disabled");
   if (Is(Pressed) && face.Pressed && face.ChosenText) return face.ChosenText;
   return face.Text ? face.Text : otherwise;
 }
