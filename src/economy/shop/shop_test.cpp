@@ -345,6 +345,8 @@ TEST_CASE("the shop's page") {
     CHECK(stage.Seen(*tabs[0], "badge"));  // the gift
     CHECK_FALSE(stage.Seen(*tabs[1], "badge"));
     CHECK(stage.Page().SelectedIndex() == 5);
+    auto canBePressed = [&](int tab) { return tabs[size_t(tab)]->Get<ui::Button>()->Interactable(); };
+    CHECK((canBePressed(0) && !canBePressed(5)));
 
     ShopItemUI& premium = *stage.Card("premium_7");
     stage.Push(premium, "buttonTogglePanel");
@@ -352,6 +354,7 @@ TEST_CASE("the shop's page") {
 
     stage.Page().Object().GetInChildren<ui::ScrollView>()->ScrollTo({0, 0});
     CHECK(stage.Page().SelectedIndex() == 0);
+    CHECK((canBePressed(5) && !canBePressed(0)));
     REQUIRE(stage.Card("racer_kit"));
     stage.Pass(3 * 86400);
     CHECK_FALSE(stage.Card("racer_kit"));

@@ -29,7 +29,7 @@ void ShopMainUIGroupButton::Display(ShopItemGroup& group) {
 }
 
 void ShopMainUIController::OnCreate() {
-  _tabs->OnChanged.Add(this, [this](int index) { ScrollToIndex(index, true); });
+  _tabs->OnChanged.Add(this, [this](int index) { SelectShopItemGroup(index, true); });
   _scrollRect->OnScrolled.Add(this, [this](engine::Vec2) { SelectByScroll(); });
 }
 BasePanel& ShopMainUIController::Open() {
@@ -87,7 +87,11 @@ void ShopMainUIController::SelectShopItemGroup(int index, bool smoothScroll) {
   UpdateSelectedIndex(index);
   ScrollToIndex(index, smoothScroll);
 }
-void ShopMainUIController::UpdateSelectedIndex(int index) { _tabs->Select(index, false); }
+void ShopMainUIController::UpdateSelectedIndex(int index) {
+  _tabs->Select(index, false);
+  const auto buttons = _tabs->Buttons();
+  for (size_t i = 0; i < buttons.size(); ++i) buttons[i]->SetInteractable(int(i) != index);
+}
 
 void ShopMainUIController::ScrollToIndex(int index, bool smooth, float duration) {
   if (index < 0 || index >= int(_containers.size()) || !_containers[size_t(index)].uiInstance) return;

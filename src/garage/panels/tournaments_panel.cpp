@@ -26,6 +26,10 @@ void TournamentTypeOptionButtonUI::Display(TournamentConfig* config, Select call
   _imageIcon->Show(config->Icon());
   _textName->Show(config->Name());
 }
+void TournamentTypeOptionButtonUI::SetSelected(bool selected) {
+  _isSelected = selected;
+  Get<engine::ui::Button>()->SetInteractable(!selected);
+}
 void TournamentTypeOptionButtonUI::OnButtonClick() {
   if (!_isSelected && _config && _callbackSelect) _callbackSelect(_config->Type());
 }

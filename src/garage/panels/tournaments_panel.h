@@ -14,7 +14,7 @@ class TournamentTypeOptionButtonUI : public engine::Component {
   using Select = std::function<void(TournamentType)>;
   void Display(TournamentConfig* config, Select callbackSelect);
   bool IsSelected() const { return _isSelected; }
-  void SetSelected(bool selected) { _isSelected = selected; }
+  void SetSelected(bool selected);
   TournamentConfig* Config() const { return _config.get(); }
   void OnButtonClick();
 

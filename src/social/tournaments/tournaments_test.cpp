@@ -327,6 +327,8 @@ TEST_CASE("the panel shows who leads") {
     stage.Click(*buttons->All()[2]->Get<engine::ui::RectTransform>());
     REQUIRE(world.StepUntil([&] { return panel.SelectedTournament() != nullptr; }));
     CHECK(panel.SelectedTournament()->type == TotalDistanceDriven);
+    auto canBePressed = [&](size_t tab) { return buttons->All()[tab]->Get<engine::ui::Button>()->Interactable(); };
+    CHECK((canBePressed(0) && !canBePressed(2)));
     panel.Close();
   }
 }
