@@ -63,6 +63,8 @@ TEST_CASE("a player who stops where that isn't allowed pays once, and a race cou
   Drav::Play(5);
   hold = {};
   Drav::Play(1.1f);
+  auto reads = [&] { return race.Object().GetInChildren<engine::ui::Text>()->Shown(); };
+  CHECK(reads() == "Start in 1");
   CHECK(race.State() == InteractiveActivityZoneRace::RaceZoneState::Countdown);
   CHECK(town.Level->SelectedVehicle->CarController->BlockControl);  // in the last second
   CHECK(!light.IsOn);                                               // between the last flash and "Go!"
@@ -74,7 +76,6 @@ TEST_CASE("a player who stops where that isn't allowed pays once, and a race cou
   // A race counts only once the player drives out of the ring. Until then no new countdown begins either.
   CHECK(race.State() == InteractiveActivityZoneRace::RaceZoneState::Idle);
   CHECK(started == 0);
-  auto reads = [&] { return race.Object().GetInChildren<engine::ui::Text>()->Shown(); };
   CHECK(reads() == engine::Translate("key_race_go_notify"));  // his race is still on
   town.Level->Respawn();
   Drav::Play(1);
