@@ -64,7 +64,7 @@ class DetachableObject : public engine::Component {
     bool Enabled;
     std::shared_ptr<engine::CollisionMesh> Mesh;
   };
-  void HangOnParent(engine::RigidBody& body);
+  void HangOnParent();
   void RestoreColliders(bool states);
   bool Drifted() const;
   bool FallsOffByItself() const;
