@@ -53,6 +53,7 @@ class Ground {
   bool IsLevel(int x, int y) const;  // a whole block
   Corner CornerAt(int x, int y) const;
   Vec3 NormalAt(const Vec2& p) const;
+  template <class F> float Between(const Vec2& p, F valueOf) const;  // mixed from the four nodes around it
   bool AtPond(const Vec2& p) const;
 
   class Painter;
