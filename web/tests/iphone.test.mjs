@@ -97,7 +97,7 @@ pageTest("on an iPad: it says how progress lasts, plays on after another app, st
       throw new DOMException("", "AbortError");
     };
   });
-  await tab.press("buttonSettings", "buttonIncrease", "textButtonClose"); // all sounds, from 50 to 60
+  await tab.press("buttonSettings", "settings_quality", "buttonDecrease", "textButtonClose"); // from "Fast" to "Fastest"
   await tab.setHidden(true); // writes everything
   await tab.page.waitForFunction(() => databases.length, null, { polling: 100 });
   await tab.setHidden(false);
@@ -113,8 +113,8 @@ pageTest("on an iPad: it says how progress lasts, plays on after another app, st
     databases.at(-1).dispatchEvent(new Event("close"));
   });
   await reloaded;
-  await tab.press("buttonSettings");
-  await tab.until("60");
+  await tab.press("buttonSettings", "settings_quality");
+  await tab.until("settings_quality_0");
 
   // The player leaves the page, and the browser keeps it in case he comes back.
   await tab.page.evaluate(() => dispatchEvent(new Event("pagehide")));

@@ -3,7 +3,7 @@ import { IPHONE, MARKET_FIELD, PATIENCE, pageTest, until } from "./harness.mjs";
 
 pageTest("in WebKit, by touch: a name and settings that outlast a reload, and a drive with sound", async (open, site) => {
   const tab = await (await open("", IPHONE)).tab(site.publicAddress);
-  await tab.press("buttonSettings", "buttonIncrease", "textButtonClose"); // all sounds, from 50 to 60
+  await tab.press("buttonSettings", "settings_quality", "buttonDecrease", "textButtonClose"); // from "Fast" to "Fastest"
   await tab.press("buttonPlay", "garage_together", "nicknameInputField");
   await tab.page.keyboard.type("Zoë");
   assert.equal(await tab.page.evaluate(() => document.querySelector("#field input").value), "Zoë");
@@ -14,8 +14,8 @@ pageTest("in WebKit, by touch: a name and settings that outlast a reload, and a 
 
   await tab.page.reload();
   await tab.until("Zoë");
-  await tab.press("buttonSettings");
-  await tab.until("60");
+  await tab.press("buttonSettings", "settings_quality");
+  await tab.until("settings_quality_0");
   await tab.press("textButtonClose", "buttonPlay", "garage_together", "createButton");
   await tab.until("scenes/town");
 
