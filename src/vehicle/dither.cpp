@@ -30,6 +30,7 @@ engine::Task<void> Dither::InitializeDitheringAsync() {
       if (!copy) {
         copy = material->Copy();
         copy->SetShader(engine::FindShader(DITHER_SHADER_NAME));
+        copy->Set("_Alpha", 0.5f);  // leaves out every second pixel
       }
       material = copy;
       swapped = true;
