@@ -226,6 +226,7 @@ void VehicleLightObject::Initialize(VehicleLights& vehicleLights, std::function<
     }
   }
   m_HandlerLight = std::make_unique<SimpleLightHandler>(vehicleLights, std::move(materials));
+  m_HandlerLight->Off(true);  // the lamps' material glows by itself
   CreateParticleHandler();
 }
 

@@ -419,9 +419,11 @@ TEST_CASE("lamps: one turn signal at a time, both in hazard, stop lamps with the
   CHECK(told == "Ss");
 }
 
-TEST_CASE("what blinks is bright and dark in turn") {
+TEST_CASE("lamps are dark until they are switched on; what blinks is bright and dark in turn") {
   TestYard yard;
   Vehicle& car = yard.Park(0);
+  const MaterialSlots head = car.Get<CarModel>()->Slots("white").at(0);
+  CHECK(head.Renderer->GetPropertyBlock(head.Slots.at(0)).Get("_EmissionForce")->x == 0);
   car.Lights->ToggleLeftLights();
   car.Lights->TogglePoliceFlashingLights();
   const MaterialSlots turn = car.Get<CarModel>()->Slots("amber left").at(0);
