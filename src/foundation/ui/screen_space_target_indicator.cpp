@@ -135,8 +135,12 @@ void PointerManager::Place(const Entry& entry, Vec2 screen) {
   Vec2 reference{seen.x, seen.y}, at = reference;
   float upDown = 1;
   if (IsBehind(place)) {
-    reference = -reference;
-    at = {-seen.x, 0};
+    icon.UpdateState(PointerState::OutOfCameraView);
+    // The camera sees mirrored what is behind it. Straight behind counts as left, or the icon would jump to and fro
+    // while somebody follows the player.
+    const bool isRight = seen.x < screen.x / 4;
+    reference = {(isRight ? 2 * screen.x : 0) - seen.x, -seen.y};
+    at = {reference.x, 0};
     if (eye.y <= place.y) at.y = screen.y - offsetY, upDown = -1;
   } else {
     icon.UpdateState(view.Contains(at) ? PointerState::InCameraView : PointerState::OutOfCameraView);
