@@ -278,7 +278,7 @@ void EventManager::GetStartedInfoPanel(bool asked) {
 
 // Shows the results. The button doesn't pay anything: the reward was paid when the results came.
 void EventManager::GetEndedInfoPanel() {
-  if (EndedInfoPanelUsed()) return engine::LogError("GetEndedInfoPanel: ended panel already used");
+  if (EndedInfoPanelUsed()) return;           // the last event's results still wait, and this event was called off
   if (!m_IsShown) return ReleaseLastScore();  // the player has declined the event
   GameEventsEndedInfoPanel& panel = *m_CachedEndedInfoPanel;
   Introduce(panel, false);
