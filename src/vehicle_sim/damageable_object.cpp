@@ -85,10 +85,13 @@ void GlassDO::SetGlassMaterial(const Shared<Material>& material) {
 }
 
 void GlassDO::DoDeath() {
-  if (BrokenGlassMaterial)
+  if (BrokenGlassMaterial && Renderer) {
+    m_Tint = Renderer->GetPropertyBlock(GlassMaterialIndex);
+    Renderer->SetPropertyBlock({}, GlassMaterialIndex);  // the tint would make the pane look whole
     SetGlassMaterial(BrokenGlassMaterial);
-  else if (Renderer)
+  } else if (Renderer) {
     Renderer->SetEnabled(false);
+  }
   if (ShardsParticles) {
     ShardsParticles->Object().SetActive(true);
     ShardsParticles->Object().SetPosition(CenterPoint());  // all panes of a car may share these particles
@@ -101,10 +104,13 @@ void GlassDO::DoDeath() {
 
 void GlassDO::RestoreObject() {
   DamageableObject::RestoreObject();
-  if (BrokenGlassMaterial)
+  if (BrokenGlassMaterial && Renderer) {
     SetGlassMaterial(DefaultGlassMaterial);
-  else if (Renderer)
+    // The player may have tinted the windows, or switched the lamps, since it broke.
+    if (Renderer->GetPropertyBlock(GlassMaterialIndex).Empty()) Renderer->SetPropertyBlock(m_Tint, GlassMaterialIndex);
+  } else if (Renderer) {
     Renderer->SetEnabled(true);
+  }
   if (ShardsParticles) ShardsParticles->Object().SetActive(false);
 }
 
