@@ -257,6 +257,29 @@ TEST_CASE("a driver who plays with his warning lights stays in the room") {
   CHECK(seen.IsWarnLightOn);
 }
 
+TEST_CASE("a friend in drift mode spins his wheels as long as on his own screen, at the start and while he rolls") {
+  Cars play;
+  Player &owner = play.AddInRoom("owner"), &guest = play.AddInRoom("guest");
+  MultiplayerVehicleView* view = play.Spawn(owner);
+  Kiv::CarController &car = *view->Vehicle->CarController, &copy = *play.CopyOf(*view, guest)->Vehicle->CarController;
+  Kiv::FourKeys& keys = Cars::Drive(*view->Vehicle);
+  car.SetPhysicsDrift();
+  auto spins = [](const Kiv::CarController& of) {
+    return std::ranges::any_of(of.Wheels, [](const auto& wheel) { return wheel->HasForwardSlip(); });
+  };
+  for (bool accelerates : {true, false}) {
+    keys.Up = accelerates;
+    int own = 0, seen = 0;
+    for (int frame = 0; frame < 500; ++frame) {
+      play.Step();
+      own += spins(car);
+      seen += spins(copy);
+    }
+    CHECK((own > 0) == accelerates);
+    CHECK(std::abs(seen - own) < 60);
+  }
+}
+
 TEST_CASE("the same part falls off for everybody, also after the driver has changed cars") {
   Cars play;
   Player &owner = play.AddInRoom("owner"), &guest = play.AddInRoom("guest");
