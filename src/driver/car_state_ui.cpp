@@ -32,6 +32,9 @@ void CarStateUI::OnCreate() {
     MeasurementUnits->ShowPlain(GameSettings::EnumMeasurementSystem() == MeasurementSystem::KM ? "kmh" : "mph");
 }
 
+// A text whose colour has no alpha at all is drawn in its style's own colour.
+static Color LampColor(float alpha) { return WithAlpha(Color{}, std::max(alpha, 1 / 255.f)); }
+
 bool CarStateUI::Initialize(VehicleController* vehicle) {
   if (!InitializePlayer::Initialize(vehicle)) return false;
   TurboStateGO->SetActive(Car && Car->Engine().EnableTurbo);
@@ -55,7 +58,7 @@ bool CarStateUI::Initialize(VehicleController* vehicle) {
   if (engine) Follow(*engine, *EngineImage);
   for (float& lamp : m_Lamps) lamp = 0;
   for (auto* icon : {&ABSIcon, &TCSIcon, &HandbrakeIcon})
-    if (*icon) (*icon)->SetColor(WithAlpha(Color{}, 0));
+    if (*icon) (*icon)->SetColor(LampColor(0));
   return true;
 }
 
@@ -143,7 +146,7 @@ void CarStateUI::ShowLamp(ui::Graphic* lamp, float& alpha, bool on) {
   float next = on ? 1 : MoveTowards(alpha, 0, loop.Time.Delta * 10);
   if (next == alpha) return;
   alpha = next;
-  lamp->SetColor(WithAlpha(Color{}, alpha));
+  lamp->SetColor(LampColor(alpha));
 }
 
 }  // namespace Kiv
