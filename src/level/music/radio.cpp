@@ -49,6 +49,8 @@ void Radio::Stop() {
 void Radio::Skip(int songs, const char* cooldown) {
   int count = int(m_RadioList->Clips.size());
   if (count == 0 || !Utility::IsCooldownPassed(cooldown, 0.5f, false)) return;
+  // The town's music and the radio have the same songs in the same order.
+  if (m_OtherMusic && !m_AudioSource->clip()) m_CurrentIndex = m_OtherMusic->CurrentTrackIndex();
   m_CurrentIndex = (m_CurrentIndex + songs + count) % count;
   if (m_OtherMusic && IsOff()) {  // a player who picks a song wants to hear it
     m_SteprunWaitUnmute.Stop();

@@ -333,9 +333,11 @@ TEST_CASE("the game phone") {
   CHECK(music->IsStopped());
   press("buttonPlayOrStop");
   CHECK(!music->IsStopped());
+  const std::string heard = music->CurrentTrack()->Clip()->Name();
   radio.Next();
   CHECK(music->IsStopped());
   CHECK(!radio.IsMute());
+  CHECK(radio.Object().GetInChildren<Web::Audio::WebAudioSource>()->clip()->Name() != heard);
   press("buttonPlayOrStop");
   CHECK(!music->IsStopped());
   CHECK(radio.IsStopped);
