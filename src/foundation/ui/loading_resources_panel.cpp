@@ -42,6 +42,7 @@ engine::Task<LoadingResourcesPanel*> LoadingResourcesPanel::ShowAsync(engine::Ca
     LoadingResourcesPanel& panel = Panels::Get<LoadingResourcesPanel>();
     Panels::BringToFront(panel);
     panel.Open();
+    panel.SetProgress(engine::Translate("key_loading"), 0);  // until somebody says how far it is
     m_ActiveInstance = panel;
   }
   if (std::ranges::find(m_ActiveTokens, token) == m_ActiveTokens.end()) m_ActiveTokens.push_back(token);
