@@ -43,8 +43,10 @@ engine::Task<void> RadarManager::ShowAsync(engine::CancelToken token) {
   engine::SceneObject& layer = m_Panel->MinimapAgentsTransform->Object();
   engine::Ref(m_Panel->MininapTransform->Get<engine::ui::Image>())->Show(m_Map->MapPicture());
   for (IMinimapAgent* agent : m_Map->Agents) m_Icons.Add(*agent, *m_Map->AgentProtoform(), layer);
-  m_FromMap += m_Map->OnRegisteredAgent.Add(
-      this, [this, &layer](IMinimapAgent& agent) { m_Icons.Add(agent, *m_Map->AgentProtoform(), layer); });
+  m_FromMap += m_Map->OnRegisteredAgent.Add(this, [this, &layer](IMinimapAgent& agent) {
+    m_Icons.Add(agent, *m_Map->AgentProtoform(), layer);
+    PlaceIcon(agent, *m_Icons.Find(agent));  // the next update may come only after this frame's picture
+  });
   m_FromMap += m_Map->OnUnregisteredAgent.Add(this, [this](IMinimapAgent& agent) { m_Icons.Remove(agent); });
   m_Navigation->Show(*this, m_Panel->NavigationLineRendererCreator.get());
   OnMapUpdated();
