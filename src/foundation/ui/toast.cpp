@@ -7,6 +7,7 @@
 #include "engine/scene/content.h"
 #include "engine/text/unicode.h"
 #include "engine/ui/events.h"
+#include "engine/ui/theme.h"
 #include "foundation/ui/base_panel.h"
 #include "foundation/utility.h"
 
@@ -71,7 +72,7 @@ void ToastCanvas::OnLateUpdate() {
 }
 
 void ToastUi::OnCreate() {
-  if (auto* plate = Get<engine::ui::Plate>()) m_DefaultColor = plate->Color() ? plate->Color() : engine::ui::White;
+  if (auto* plate = Get<engine::ui::Plate>()) m_DefaultColor = plate->Face().Fill;
 }
 void ToastUi::UpdateTexts(const std::string& titleText, const std::string& additionalText) {
   m_TitleText->Show(titleText);
@@ -97,7 +98,7 @@ engine::Task<void> ToastUi::Show(ToastData data, engine::CancelToken token) {
   auto fade = [group](float alpha) { group->SetAlpha(alpha); };
   slide(hidden);
   fade(0);
-  if (plate) plate->SetColor(m_DefaultColor);
+  if (plate) plate->SetFill(m_DefaultColor);
   co_await engine::NextFrame(token);
 
   Object().SetActive(true);
@@ -114,7 +115,7 @@ engine::Task<void> ToastUi::Show(ToastData data, engine::CancelToken token) {
   if (plate && m_TargetColorHide)
     engine::Tween(this)
         .Then(0.05f, Ease::EaseInCirc,
-              [this, plate](float part) { plate->SetColor(Mix(m_DefaultColor, m_TargetColorHide, part)); })
+              [this, plate](float part) { plate->SetFill(Mix(m_DefaultColor, m_TargetColorHide, part)); })
         .Play();
   engine::Task<void> gone = engine::Tween(this).Then(0.25f, Ease::EaseInCubic, 1.f, 0.f, fade).Play();
   co_await gone.With(token);
