@@ -77,7 +77,6 @@ TEST_CASE("a present is paid once, for an advert that was watched") {
     Play(1);
     town.Level->VehicleMoveTo(present.Object().Position() + engine::Vec3{0, 0.3f, 0}, {});
     Play(1.5f);
-    int before = owned();
     auto* prompt = EntryPoint::Get<Kelto::InteractionSystem::InteractionController>();
     REQUIRE(prompt->IsInteractionActive());
     prompt->Interact(true);
@@ -85,8 +84,10 @@ TEST_CASE("a present is paid once, for an advert that was watched") {
     CHECK(present.IsActive() == !watched);
     if (watched) present.SuccessShowRewardAD();  // a second answer of the advert
     CHECK(UniversalReward::Waiting() == size_t(watched));
-    if (watched) UniversalReward::TakeCurrent();
-    CHECK(owned() == before + (watched ? worth : 0));
+    if (!watched) continue;
+    const int before = owned();  // a hit on the way to the present may have completed a mission, which pays, too
+    UniversalReward::TakeCurrent();
+    CHECK(owned() == before + worth);
   }
 }
 
