@@ -86,6 +86,7 @@ engine::Task<void> NetworkSaveSystem::InitializeAsync() {
   std::string account = CurrentAccount();
   if (s_State.m_IsInitialized && s_State.m_Account == account && !s_State.m_IsOvertaken) co_return;
   WriteUnsent();  // the changes of the player who was signed in before
+  if (s_State.m_IsOvertaken) SetAside();
   s_State.m_IsInitialized = s_State.m_IsOvertaken = false;
   s_State.m_Account = account;
   s_State.m_CachedData.Clear();
@@ -184,7 +185,7 @@ engine::Task<bool> NetworkSaveSystem::FollowServer() {
   if (!Includes(s_State.m_Unsent, *saves)) {
     WriteUnsent();
     s_State.m_IsOvertaken = true;
-    SetAside(true);
+    OnOvertaken(true);  // if the game is ending, nobody reads that, and the next start finds the file and tells him
     co_return false;
   }
   BuildOn(*saves);
@@ -192,11 +193,10 @@ engine::Task<bool> NetworkSaveSystem::FollowServer() {
 }
 
 // The file of unsent changes goes where the player may still find it.
-void NetworkSaveSystem::SetAside(bool mustRestart) {
+void NetworkSaveSystem::SetAside() {
   std::string aside = engine::SetFileAside(s_State.m_UnsentFile->Path(), "overtaken");
   NetworkLogger::LogWarning(
       "[NetworkSaveSystem] another device changed these saves since; what this one didn't send is kept as {}", aside);
-  OnOvertaken(mustRestart);
 }
 
 // The file's name tells the account and the database that lacks the changes. For a server that can't say which one it
@@ -262,7 +262,8 @@ void NetworkSaveSystem::TakeUnsent(const NetworkSaveUserData& saves) {
   }
   unsent.Writers.push_back(s_State.m_Unsent.Writers.back());
   if (!Includes(unsent, saves)) {
-    SetAside(false);
+    SetAside();
+    OnOvertaken(false);
     return;
   }
   s_State.m_CachedData.Clear();

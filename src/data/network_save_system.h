@@ -77,7 +77,7 @@ class NetworkSaveSystem {
   static void SetCopiedStamp(int64_t stamp) { s_State.m_Unsent.CopiedStamp = stamp; }
   static int64_t CopiedStamp() { return s_State.m_Unsent.CopiedStamp; }
 
-  // Another device went on with the same saves, and the unsent changes of this one were set aside. `mustRestart`: the
+  // Another device went on with the same saves, and the unsent changes of this one are set aside. `mustRestart`: the
   // game is running with old values. It sends nothing more until it has loaded the saves anew.
   static inline engine::Event<bool> OnOvertaken;
 
@@ -88,7 +88,7 @@ class NetworkSaveSystem {
   static engine::Task<std::optional<NetworkSaveUserData>> LoadSavesAsync();
   static void BuildOn(const NetworkSaveUserData& saves);
   static engine::Task<bool> FollowServer();
-  static void SetAside(bool mustRestart);
+  static void SetAside();
   static engine::Task<bool> SendSaveAsync();
   static engine::Task<void> RunSaveLoopInternal();
   static engine::Task<void> RunKeepLoop();
