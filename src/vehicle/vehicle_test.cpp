@@ -434,7 +434,9 @@ TEST_CASE("lamps are dark until they are switched on; what blinks is bright and 
   TestYard yard;
   Vehicle& car = yard.Park(0);
   const MaterialSlots head = car.Get<CarModel>()->Slots("white").at(0);
-  CHECK(head.Renderer->GetPropertyBlock(head.Slots.at(0)).Get("_EmissionForce")->x == 0);
+  const PropertyBlock look = head.Renderer->GetPropertyBlock(head.Slots.at(0));
+  REQUIRE(look.Get("_EmissionForce"));
+  CHECK(look.Get("_EmissionForce")->x == 0);
   car.Lights->ToggleLeftLights();
   car.Lights->TogglePoliceFlashingLights();
   const MaterialSlots turn = car.Get<CarModel>()->Slots("amber left").at(0);
