@@ -85,6 +85,11 @@ void PhysicsScene::TellContacts() {
       }
     }
     story.Count = points.size() - story.First;
+    // Listeners judge the whole collision by its first point, so that is the strongest one.
+    if (story.Count > 0) {
+      const auto own = std::span(points).subspan(story.First);
+      std::swap(own.front(), *std::ranges::max_element(own, {}, &ContactPoint::Impulse));
+    }
     Touching.push_back(story.Pair);
     stories.push_back(story);
   }

@@ -21,6 +21,7 @@ struct Collision {
   RigidBody* OtherBody = nullptr;  // none: the other one stands still
   Vec3 RelativeVelocity;           // of the other one at the first point, before the step
   Vec3 Impulse;                    // on the body that is told, newton seconds
+  // The strongest one is the first.
   std::span<const ContactPoint> Contacts;
 };
 
