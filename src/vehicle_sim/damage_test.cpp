@@ -58,6 +58,9 @@ TEST_CASE("contacts: at most three of a collision do damage; soft ones and those
   Pass(0.5f);
   CHECK(applied.empty());
   car.Car->IsLocalVehicle = true;
+  Collision scrape = collision;
+  scrape.RelativeVelocity = {12, 0, 0};
+  for (int i = 0; i < 100; ++i) car.Car->RB->OnCollisionStay(scrape);  // nothing of that holds up the next crash
   damage.TakeCollision(collision);
   Pass(0.5f);
   REQUIRE(applied.size() == 3);
