@@ -316,7 +316,7 @@ void CameraController::TurnView(float delta) {
 void CameraController::PlaceBoom() {
   if (!CheckObstacles()) ApplyGForce();
   const Vec3 way = Object().Position() - CameraParentTransform->Position();
-  const float free = ActivePreset().IsFirstPerson ? 0 : std::max(Length(way) - Car->Size / 2, 0.f);
+  const float free = ActivePreset().IsFirstPerson ? 0 : std::max(Length(way) - Car->Size / 2, 0.1f);
   MainCamera->FreeWay = Normalized(way) * free;
 }
 

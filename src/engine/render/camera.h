@@ -27,7 +27,7 @@ class Camera : public Component {
   int CullingMask = -1;  // a bit for each layer
   bool Shadows = true;
   Shared<RenderTarget> Target;  // none: the screen
-  Vec3 FreeWay;                 // from here toward what it follows: it hides cars in between (LevelsOfDetail::MakesWay)
+  Vec3 FreeWay;                 // from here to what it follows, zero in the driver's view (LevelsOfDetail::MakesWay)
 
   float Aspect() const;
   Mat4 Projection() const;
