@@ -1,5 +1,7 @@
 #include "social/ui/friends_panels.h"
 
+#include <algorithm>
+
 #include "engine/text/localization.h"
 #include "engine/ui/meaning.h"
 #include "social/clans/clan_manager.h"
@@ -42,13 +44,23 @@ DESCRIBE(MyFriendsRequestsController) {}
 
 static FriendsModule& Friendships() { return ChatClient::GetModule<FriendsModule>(); }
 
+// Moves a friend's row. A press right after that was meant for the friend who stood there before.
+static void MoveTo(int place, engine::SceneObject& friendRow) {
+  const auto [first, last] = std::minmax({friendRow.SiblingIndex(), place});
+  if (first == last) return;
+  friendRow.SetSiblingIndex(place);
+  int index = 0;
+  for (auto* row = friendRow.Parent()->FirstChild(); row && index <= last; row = row->NextSibling())
+    if (index++ >= first) row->GetOrAdd<engine::ui::Meaning>().Change();
+}
+
 void FriendItemController::OnChatInitialized() {
   auto& chat = ChatClient::GetModule<ChatModule>();
   m_Listening += chat.OnRoomUpdate.Add(this, [this](const ChatRoom& room) {
     if (room == UserRoom) UpdateBadge();
   });
   m_Listening += chat.OnMessage.Add(this, [this](const ChatRoom& room, const Chat::ChatEntry&) {
-    if (room == UserRoom) Object().SetSiblingIndex(0);
+    if (room == UserRoom) MoveTo(0, Object());
   });
   m_Listening += chat.OnChatChange.Add(this, [this](const ChatRoom&) { UpdateSelection(); });
 }
@@ -141,7 +153,7 @@ void FriendsController::SetupList() {
   for (int place = 0; const User& user : module->Friends()) {
     auto known = rows.extract(user.ExtID);
     FriendItemController& row = known ? *known.mapped() : engine::world.Instantiate(*m_Friend, container.get());
-    row.Object().SetSiblingIndex(place++);
+    MoveTo(place++, row.Object());
     row.SetFriend(user);
   }
   for (auto& [extId, row] : rows) engine::world.Destroy(&row->Object());
