@@ -37,9 +37,12 @@ TEST_CASE("offers") {
     auto& button = stage.The<ButtonRewardPrize>();
     CHECK_FALSE(stage.Seen(button, "notification"));
     CHECK(stage.TextOf(button, "timer") == "4h");
+    auto saved = [] { return Data::GameData::Current().GetString(PrizePanel::SAVE_KEY, ""); };
+    const std::string before = saved();
     stage.Now += panel()->GetRemainedTimeToReset();
     stage.Wait(1.2f);
     CHECK(panel()->CurrentIndexSlot() == 0);
+    CHECK(saved() == before);  // he has only opened the game
     CHECK((stage.Seen(button, "notification") && !stage.Seen(button, "timer")));
 
     panel()->StartClaimCurrentReward();

@@ -72,8 +72,9 @@ bool PrizePanel::TryReset() {
   return true;
 }
 void PrizePanel::Reset() {
+  // Saved with the next prize. Otherwise, just opening the game here would set aside what the player has done offline
+  // on another device.
   _data = {_resetInterval.GetTimeNextPoint(ServerClock::Timestamp()), 0};
-  _saved.Save(_data);
   UpdateSlots();
   UpdateTimer();
 }
