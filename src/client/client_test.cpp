@@ -6,6 +6,7 @@
 #include "client/connect.h"
 #include "data/network_save_system.h"
 #include "engine/core/log.h"
+#include "garage/garage_events.h"
 
 namespace Drav {
 
@@ -34,6 +35,14 @@ TEST_CASE("when another device changed the save, the game restarts, also when th
   ListenInApp(listening);
   engine::content.LoadScene("scenes/garage");
   client.Run(1);
+  Network::Client::Data::NetworkSaveSystem::OnOvertaken(false);  // while this device was off
+  CHECK(!client.HasDialog());
+  GarageEvents::InvokeUserVehicleInitialized();
+  REQUIRE(client.HasDialog());
+  client.PressButton();
+  GarageEvents::InvokeUserVehicleInitialized();
+  CHECK(!client.HasDialog());
+
   Network::Client::Data::NetworkSaveSystem::OnOvertaken(true);
   REQUIRE(client.HasDialog());
 
