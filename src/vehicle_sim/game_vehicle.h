@@ -47,7 +47,7 @@ class IGameVehicle {
   virtual void MarkAsDead() { IsDead = true; }
 
   bool IsDead = false;
-  engine::Vec3 ServerCloneVelocity;  // of another player's car, as it was last received
+  engine::Vec3 ServerCloneVelocity;  // of another player's car, as he drives it
 };
 
 // The sounds of a vehicle, apart from its engine.

@@ -121,7 +121,6 @@ float MultiplayerVehicleControlSync::TopSpeed() const {
 void MultiplayerVehicleControlSync::Follow(float step) {
   engine::SceneObject& car = Vehicle->Object();
   engine::RigidBody& body = *Vehicle->CarController->RB;
-  Vehicle->ServerCloneVelocity = m_State.Velocity;
   if (!IsFar()) {
     const engine::Vec3 glide = (Expected() - car.Position()) * (step * m_SpeedInterpolationPosition);
     const engine::Vec3 roll = body.Velocity() * step;  // which comes on top
@@ -131,6 +130,8 @@ void MultiplayerVehicleControlSync::Follow(float step) {
   } else {
     car.SetPose(m_State.Position, m_State.Rotation);
   }
+  // While the copy still turns to its owner's heading, its wheels already turn like his.
+  Vehicle->ServerCloneVelocity = car.Rotation() * (Inverse(m_State.Rotation) * m_State.Velocity);
   // Its wheels would slide if the body went another way than it is moved.
   body.SetVelocity(engine::Lerp(body.Velocity(), m_State.Velocity, VelocityFollow));
 }
