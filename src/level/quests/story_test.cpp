@@ -264,17 +264,19 @@ TEST_CASE("the Lantern Run is driven at dusk, others drive the whole way too, an
   for (int second = 0; second < 10 && !reads("4 / 4"); ++second) Play(1);  // they start one after another
   CHECK(reads("4 / 4"));
   town.Level->VehicleMoveTo({310, 0.5f, 785}, {});  // out of their way, in sight of the finish
-  float first = 0, last = 0;
+  const double away = engine::loop.Time.Game;
+  double first = 0, last = 0;
   std::string winner;
-  for (int second = 1; second < 600 && last == 0; ++second) {
-    Play(1);
+  for (int look = 0; look < 6000 && last == 0; ++look) {
+    Play(0.1f);  // two may come back within a second
+    const double passed = engine::loop.Time.Game - away;
     const auto there = std::ranges::count_if(race.Racers(), &StreetRace::Racer::IsThere);
     if (there > 0 && first == 0) {
-      first = float(second);
+      first = passed;
       const auto racer = std::ranges::find_if(race.Racers(), &StreetRace::Racer::IsThere);
       winner = racer->Car->Get<Drav::Gameplay::Minimap::DynamicMinimapObject>()->Name();
     }
-    if (there == 3) last = float(second);
+    if (there == 3) last = passed;
   }
   MESSAGE("the first was back after ", first, " s, the last after ", last);
   const auto& marked = Drav::MinimapControler::Instance()->Agents;
