@@ -28,7 +28,8 @@ bool BanList::Refresh(double now) {
   if (!missing && !file) {
     if (!std::exchange(m_IsUnreadable, true))
       engine::LogError(
-          "This server's user can't read {}. Until it can, the players and addresses from before stay banned: {}",
+          "{} can't be read. Is its disk there, and may this server's user open it? Until then, the players and "
+          "addresses from before stay banned: {}",
           m_File.string(), m_Entries.size());
     return false;
   }
