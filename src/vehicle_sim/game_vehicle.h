@@ -47,7 +47,7 @@ class IGameVehicle {
   virtual void MarkAsDead() { IsDead = true; }
 
   bool IsDead = false;
-  engine::Vec3 ServerCloneVelocity;  // of another player's car, as he drives it
+  engine::Vec3 ServerCloneVelocity;  // of another player's car, turned to where its copy faces
 };
 
 // The sounds of a vehicle, apart from its engine.

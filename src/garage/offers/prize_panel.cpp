@@ -72,8 +72,8 @@ bool PrizePanel::TryReset() {
   return true;
 }
 void PrizePanel::Reset() {
-  // Saved with the next prize. Otherwise, just opening the game here would set aside what the player has done offline
-  // on another device.
+  // This is saved when the player takes a prize. If it were saved now, just opening the game here would set aside what
+  // he has done offline on another device.
   _data = {_resetInterval.GetTimeNextPoint(ServerClock::Timestamp()), 0};
   UpdateSlots();
   UpdateTimer();

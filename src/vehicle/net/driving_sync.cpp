@@ -130,7 +130,7 @@ void MultiplayerVehicleControlSync::Follow(float step) {
   } else {
     car.SetPose(m_State.Position, m_State.Rotation);
   }
-  // While the copy still turns to its owner's heading, its wheels already turn like his.
+  // The copy takes a moment to face the way its owner does. Until then, its wheels must not roll backwards.
   Vehicle->ServerCloneVelocity = car.Rotation() * (Inverse(m_State.Rotation) * m_State.Velocity);
   // Its wheels would slide if the body went another way than it is moved.
   body.SetVelocity(engine::Lerp(body.Velocity(), m_State.Velocity, VelocityFollow));
