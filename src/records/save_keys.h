@@ -75,6 +75,7 @@ inline constexpr const char* SAVE_KEY_TELEGRAM_REWARD_CLAIMED = "telegram_reward
 inline constexpr const char* SAVE_KEY_SHORTCUT_SUBSCRIBED = "shortcut_subscribed";
 inline constexpr const char* SAVE_KEY_SHORTCUT_REWARD_CLAIMED = "shortcut_reward_claimed";
 inline constexpr const char* SAVE_KEY_DATA_IS_MOVED_NETWORK = "saves_data_to_network";
+inline constexpr const char* SAVE_KEY_CHOICE_AT = "saves_choice_at";
 inline constexpr const char* SAVE_KEY_SETTINGS_AUDIO_VOLUME = "settings_audio_volume";
 inline constexpr const char* SAVE_KEY_SETTINGS_DISPLAY_PLAYER_NAMES = "settings_display_player_names";
 inline constexpr const char* SAVE_KEY_DAILY_REWARDS_CURRENT_DAY = "daily_rewards_current_day";
