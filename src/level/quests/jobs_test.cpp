@@ -409,7 +409,13 @@ TEST_CASE("a job that is given up on the phone pays nothing and rests a while") 
   int money = PlayerData::Money().Get();
   auto& talk = engine::world.FindFirst<Kelto::GamePhoneSystem::GamePhoneQuestsMapPanel>()->Object();
   auto answers = [&] { return talk.GetAllInChildren<Kelto::DialogueSystem::DialogueMessengerResponseButton>(false); };
-  for (int i = 0; i < 100 && answers().empty(); ++i) Play(0.1f);
+  for (int i = 0; i < 200 && answers().empty(); ++i) {
+    Play(0.05f);
+    for (auto* message : talk.GetAllInChildren<Kelto::DialogueSystem::DialogueMessengerMessage>(false)) {
+      auto& words = *message->Object().GetInChildren<engine::ui::Text>();
+      CHECK_FALSE(words.Overflows());  // or they would jump from line to line while the bubble grows
+    }
+  }
   REQUIRE(answers().size() == 2);
   CHECK(talk.GetAllInChildren<Kelto::DialogueSystem::DialogueMessengerMessage>(false).size() == 2);
   Play(1);
