@@ -17,7 +17,7 @@ bool showSamples = false;
 namespace {
 
 constexpr char32_t LineBreak = U'\n';
-constexpr float IconSize = 1.25f, PictureSize = 1.2f, CapMiddle = 0.36f;  // in parts of the text size
+constexpr float IconSize = 1.25f, PictureSize = 1.2f, CoinGap = 0.18f, CapMiddle = 0.36f;  // in parts of the text size
 
 int FontOf(const TextOptions& options, int weight) {
   return (options.Font ? *options.Font : theme.DefaultFont).Weights[std::clamp(weight, 0, 2)];
@@ -145,6 +145,12 @@ class RichTextReader {
   void Add(char32_t character, int font, float size = 0) {
     if (character == '\r') return;
     if (m_Bold && font == m_Font) font = m_BoldFont;
+    if (character >= '0' && character <= '9' && !m_Out.empty() && m_Out.back().Picture) {
+      // Most prices follow their coin without a blank, and would touch it. No line breaks at this gap.
+      TypesetText::Piece gap = Blank(m_Sizes.back());
+      gap.Advance = gap.Size * CoinGap;
+      m_Out.push_back(gap);
+    }
     TypesetText::Piece piece = Blank(size > 0 ? size : m_Sizes.back());
     piece.Character = character;
     if (character != LineBreak) {

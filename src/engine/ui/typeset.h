@@ -33,7 +33,7 @@ struct TextOptions {
 class TypesetText {
  public:
   struct Piece {
-    char32_t Character = 0;  // 0: a picture
+    char32_t Character = 0;  // 0: a picture, or a gap
     int Picture = 0;
     float X = 0, Advance = 0, Size = 0;  // units
     Tint Color, Low;                     // Low: at the foot of the letter

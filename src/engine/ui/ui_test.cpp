@@ -647,10 +647,14 @@ TEST_CASE("rich text keeps its marks apart from its letters") {
                {"a<size=50%>b</size>c", "abc"},
                {"1 < 2 <nobody>", "1 < 2 <nobody>"},
                {"&lt;b&gt;&amp;", "<b>&"},
-               {"x<br>y", "x\ny"}};
+               {"x<br>y", "x\ny"},
+               {"<sprite name=Soft>700", "700"}};
   for (auto& c : cases) CHECK(ui::WithoutMarks(c.Text) == c.Shown);
   CHECK(ui::WithoutMarks(ui::Escaped("<color=red>&lt;")) == "<color=red>&lt;");
   CHECK(typeset("<sprite name=Soft>").Pieces.size() == 1);
+  const ui::TypesetText price = typeset("earn <sprite name=Soft>700", 70, true);
+  const auto *coin = &price.Pieces[price.Lines.at(1).First], *seven = &price.Pieces[price.Pieces.size() - 3];
+  CHECK((coin->Picture && seven->X > coin->Advance + 1));  // they share a line, and don't touch
   CHECK(typeset("one two three", 60, true).Lines.size() == 3);
   CHECK(typeset("one<br>two", 100, true, 1).Pieces.size() == 4);  // "one…": nothing of the next line
   CHECK(typeset("one two three four five six", 60, true, 2).Shortened);
