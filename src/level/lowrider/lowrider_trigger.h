@@ -9,6 +9,10 @@ class LowriderTrigger : public engine::Component, public Kelto::InteractionSyste
  public:
   bool PrepareInteraction(engine::Collider& playerCollider) override;
   Kelto::InteractionSystem::InteractionData Interact(engine::Collider& playerCollider, bool success) override;
+
+ private:
+  void OnStart() override;
+  void ShowSign(bool shown);
 };
 
 }  // namespace Drav::Gameplay::LowriderGame
