@@ -145,6 +145,14 @@ TEST_CASE("a friend's conversation shows his present name, keeps unsent lines, a
   screen.Find<ChatNavigationController>().SelectChat(ChatNavigationController::Navigation::GlobalChat);
   screen.OtherSays(TypeMessage::MSG_PRIVATE, Content({{"text", "psst"}}), me);
   REQUIRE(screen.StepUntil([] { return CountUnreadOfFriends() == 1; }));
+  const std::vector<User> list = friends.Friends();
+  for (const auto& present : {std::vector<User>(), list}) {  // a friend who is removed takes his unread lines along
+    friends.OnEvent(
+        {.Content = *engine::ParseJson(engine::Save(present, WireFormat)), .Type = TypeMessage::GET_FRIENDS});
+    screen.Stage->Wait(0.1f);
+    CHECK(screen.Scene->FindChild("chatBadge")->ActiveSelf() == !present.empty());
+    CHECK(screen.Scene->FindChild("privateChat")->FindChild("badge")->ActiveSelf() == !present.empty());
+  }
   screen.Click("Private");
   CHECK(!screen.Shown("psst"));  // he hasn't chosen a friend yet
   screen.Find<Modules::Friends::UI::FriendItemController>().OpenChat();
