@@ -14,6 +14,17 @@ DESCRIBE(PeopleList) {
   FIELD(container);
 }
 
+size_t CountShown(const engine::ui::Rows& rows) {
+  return size_t(std::ranges::count_if(rows.All(), [](auto& row) { return row && row->ActiveSelf(); }));
+}
+void GuardMoved(const engine::ui::Rows& rows, size_t before, engine::SceneObject& list) {
+  const size_t count = CountShown(rows);
+  if (count == before) return;
+  for (size_t i = before; i < count; ++i) rows.All()[i]->GetOrAdd<engine::ui::Meaning>().Change();
+  for (auto* below = list.NextSibling(); below; below = below->NextSibling())
+    for (auto* row : below->GetAllInChildren<engine::ui::Meaning>()) row->Change();
+}
+
 }  // namespace TesselChat::UI
 
 namespace TesselChat::Modules::Friends::UI {
@@ -66,6 +77,7 @@ void FriendItemController::OnChatInitialized() {
 }
 
 void FriendItemController::SetFriend(const User& user) {
+  Object().GetOrAdd<engine::ui::Meaning>().StandFor(user.ExtID);
   m_User = user;
   UserRoom = ChatRoom::Private(user.ExtID, user.Name);
   ShowName();
@@ -133,7 +145,11 @@ void MyFriendsRequestsController::OnChatInitialized() {
 
 void FriendsController::OnChatInitialized() {
   m_Listening += Friendships().OnFriendsUpdate.Add(this, [this](auto&) { SetupList(); });
-  m_Listening += Friendships().OnFriendRequestsUpdate.Add(this, [this](auto&) { SetupList(); });
+  m_Listening += Friendships().OnFriendRequestsUpdate.Add(this, [this](auto&) {
+    const size_t before = CountShown(*m_Requests);
+    SetupList();
+    if (Running()) GuardMoved(*m_Requests, before, m_Requests->Object());
+  });
   if (auto* clans = Drav::Clans::ClanManager::Instance())  // names carry their tags
     m_Listening += clans->OnClansUpdate.Add(this, [this] {
       ShowRequests();

@@ -77,12 +77,19 @@ class FriendsController : public TesselChat::UI::ChatView {  // players who ask 
 
 namespace TesselChat::UI {
 
+size_t CountShown(const engine::ui::Rows& rows);
+// Call it when a list on the screen, which showed `before` rows, has been filled again. Players who come or go move all
+// that stands below them, and a press right after that was meant for what stood there before.
+void GuardMoved(const engine::ui::Rows& rows, size_t before, engine::SceneObject& list);
+
 class PeopleList : public ChatView {  // its header is hidden while the list is empty
   CLASS(PeopleList, ChatView)
  protected:
   template <class Row, class Item> void Fill(const std::vector<Item>& items, void (Row::*show)(const Item&)) {
+    const size_t before = CountShown(*container);
     if (header) header->SetActive(!items.empty());
     container->Fill<Row>(int(items.size()), [&](Row& row, int index) { (row.*show)(items[size_t(index)]); });
+    if (Running()) GuardMoved(*container, before, Object());
   }
 
  private:
