@@ -215,7 +215,8 @@ TEST_CASE("small components: a lift, a body's balance, a pointer, ground painted
   world.Quit();
 }
 
-TEST_CASE("skid marks lie flat, also those that a tumbling car has used before") {
+TEST_CASE(
+    "skid marks lie flat, also those that a tumbling car has used before, and so does the shade of a leaning car") {
   MakeTestGround();
   TestCar car = MakeTestCar("saloon", "saloon");
   Pass(0.5f);
@@ -223,6 +224,8 @@ TEST_CASE("skid marks lie flat, also those that a tumbling car has used before")
   for (int slide = 0; slide < 2; ++slide) {
     car.Car->RB->SetVelocity({9, 0, 0});
     Pass(0.2f);
+    CHECK(car.Object.Up().y < 0.9995f);
+    CHECK(car.Object.FindChild("shade")->Get<MeshRenderer>()->Bounds().Min.y > 0);
     for (TrailRenderer* mark : car.Object.GetAllInChildren<TrailRenderer>(false)) {
       if (!mark->Flat) continue;
       ++marks;
