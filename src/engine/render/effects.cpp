@@ -118,6 +118,7 @@ void ParticleSystem::OnUpdate() {
     Vec3 speed = particle.Velocity;
     if (VelocityOverLifetime) speed += Wind;
     particle.Position += speed * step;
+    particle.Ground += particle.Velocity.y * step;  // on a hill, the car throws it along the slope
     particle.Turn += particle.Turning * step;
   }
   if (m_Playing) {
@@ -162,9 +163,16 @@ void ParticleSystem::Draw(const Camera& camera, QuadBatch& batch) {
       y = way + Normalized(way) * size;
       x = Normalized(Cross(way, place - eye)) * size;
     } else {
+      // The ground would cut the picture off in a straight line, so the picture is pressed together above it. Only its
+      // rim, which can hardly be seen, may sink in.
+      float tall = 1;
+      if (float reach = size * std::abs(up.y) * 0.85f, sunk = particle.Ground - place.y + reach; sunk > 0) {
+        place.y += sunk / 2;
+        tall = std::max(1 - sunk / (2 * reach), 0.2f);
+      }
       float angle = particle.Turn * DegToRad, c = std::cos(angle) * size, s = std::sin(angle) * size;
-      x = right * c + up * s;
-      y = up * c - right * s;
+      x = right * c + up * (s * tall);
+      y = up * (c * tall) - right * s;
     }
     batch.Quad({place - x - y, {0, 1}, color}, {place - x + y, {0, 0}, color}, {place + x + y, {1, 0}, color},
                {place + x - y, {1, 1}, color});
@@ -196,8 +204,9 @@ void TrailRenderer::Draw(const Camera& camera, QuadBatch& batch) {
   std::vector<Point> points = m_Points;
   if (Emitting) points.push_back({Object().Position(), Object().Up(), now, false});  // up to the object itself
   Vec3 eye = camera.Object().Position();
-  batch.Begin({FindTexture(Texture).get(), ToBlend(Blend), Blend == ParticleBlend::Soft},
-              points[points.size() / 2].Position);
+  // A long mark has no one distance. On the ground it lies behind all that floats, so it is drawn as if far away.
+  const Vec3 place = Flat ? eye + camera.Object().Forward() * 1e4f : points[points.size() / 2].Position;
+  batch.Begin({FindTexture(Texture).get(), ToBlend(Blend), Blend == ParticleBlend::Soft}, place);
   struct Edge {
     Vec3 Left, Right;
     uint32_t Color;

@@ -36,6 +36,7 @@ class ParticleSystem : public QuadSource {
     Vec3 Position, Velocity;
     float Size = 1, Lifetime = 1;
     engine::Color Color;
+    float Ground = -INFINITY;  // its picture stays above this height
   };
 
   float StartSize = 1, StartLifetime = 1, StartSpeed = 1;

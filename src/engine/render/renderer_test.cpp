@@ -221,6 +221,49 @@ TEST_CASE("particles are born all over their radius, and streaks point where the
   world.Quit();
 }
 
+TEST_CASE("smoke isn't cut off by the ground below it, and hides the skid marks there") {
+  REQUIRE(StartOffscreen(200, 100));
+  AddFlatCamera();
+  ParticleSystem& smoke = world.Create("smoke").Add<ParticleSystem>([](ParticleSystem& system) {
+    system.PlayOnStart = false;
+    system.SizeAtEnd = 1;
+    system.FadeIn = 0;
+    system.Blend = ParticleBlend::Glow;
+  });
+  auto shown = [&](float ground) {  // from its lower to its upper end, in metres
+    smoke.Clear();
+    smoke.Emit({.Size = 1, .Ground = ground}, 10);
+    const Image image = DrawAndCount();
+    Vec2 ends{INFINITY, -INFINITY};
+    for (int y = 0; y < 100; ++y) {
+      if (image.Pixel(100, y).r < 0.3f) continue;
+      const float up = (50 - float(y)) / 50;
+      ends = {std::min(ends.x, up), std::max(ends.y, up)};
+    }
+    return ends;
+  };
+  const Vec2 free = shown(-INFINITY), pressed = shown(-0.1f);
+  CHECK(free.x < -0.3f);
+  CHECK(pressed.x > -0.13f);
+  CHECK(pressed.y == doctest::Approx(free.y).epsilon(0.2));
+
+  SceneObject& wheel = world.Create("wheel");
+  wheel.SetRotation(Quat::Euler(-90, 0, 0));  // its marks face the camera
+  wheel.Add<TrailRenderer>([](TrailRenderer& mark) {
+    mark.Flat = true;
+    mark.Color = {0, 1, 0, 1};
+  });
+  for (float x : {-0.5f, 0.f, 0.5f}) {
+    wheel.SetPosition({x, 0, -0.5f});
+    world.Frame(0.02);
+  }
+  smoke.Clear();
+  CHECK(DrawAndCount().Pixel(100, 50).r < 0.1f);
+  smoke.Emit({.Size = 1}, 10);
+  CHECK(DrawAndCount().Pixel(100, 50).r > 0.5f);
+  world.Quit();
+}
+
 TEST_CASE("slots and copies of a mesh are one draw, and each keeps its colour and its layer") {
   REQUIRE(StartOffscreen(200, 100));
   AddFlatCamera();
