@@ -185,6 +185,25 @@ static Image DrawAndCount() {
   return image;
 }
 
+TEST_CASE("the simple model that casts a car's shadow leaves its dashboard in the sun, and the roof shades it") {
+  REQUIRE(StartOffscreen(64, 64));
+  SceneObject& eye = world.Create("driver's eyes");
+  eye.Add<Camera>();
+  eye.SetPose({0, 0.4f, -0.3f}, Quat::Euler(50, 0, 0));
+  AddShape("plane", {}, Material::Create("dashboard"));
+  MeshRenderer& lid = AddShape("plane", {}, Material::Create("lid"));
+  lid.Object().SetLocalScale({4, 1, 4});
+  lid.Shadows = ShadowMode::Only;
+  auto light = [&](float lidHeight) {
+    lid.Object().SetPosition({0, lidHeight, 0});
+    return DrawAndCount().Average(28, 28, 8, 8).r;
+  };
+  const float sunny = light(-1);
+  CHECK(light(0.05f) == doctest::Approx(sunny).epsilon(0.02));
+  CHECK(light(0.8f) < sunny * 0.8f);
+  world.Quit();
+}
+
 TEST_CASE("particles are born all over their radius, and streaks point where they fly, also when their object turns") {
   REQUIRE(StartOffscreen(200, 100));
   AddFlatCamera();

@@ -115,6 +115,10 @@ void main() {
   place += corner + normalize(uEye.xyz - place) * (size * 0.4);
   shaded += corner * 0.5 + uSunDirection.xyz * (size * 5.0);
 #endif
+  // A simpler model casts the car's shadow, and its floor lies just above the real dashboard. So the driver would see
+  // stripes there. At that height below his eyes, only what is further away than 0.4 m casts a shadow.
+  float onDashboard = clamp(2.0 - 10.0 * abs(uEye.y - place.y - 0.32), 0.0, 1.0);
+  shaded += uSunDirection.xyz * (0.4 * onDashboard * (1.0 - smoothstep(1.5, 2.0, length(uEye.xyz - place))));
   vec3 x = iRow0.xyz, y = iRow1.xyz, z = iRow2.xyz;  // the cofactors keep normals upright under uneven scale
   vNormal = normalize(vec3(dot(cross(y, z), aNormal), dot(cross(z, x), aNormal), dot(cross(x, y), aNormal)));
   vPosition = place;
