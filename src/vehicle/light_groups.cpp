@@ -29,7 +29,7 @@ void SimpleLightHandler::Switch(bool isOn, bool force) {
   if (IsOn == isOn && !force) return;
   IsOn = isOn;
   m_Fade.Stop();
-  if (force || !m_VehicleLights.Running()) return SetValue(isOn ? OnValue : OffValue);
+  if (force || !m_VehicleLights.Running()) return SetValue(isOn ? 1 : m_OffValue);
   float duration = isOn ? m_VehicleLights.DurationActivateLights : m_VehicleLights.DurationDeactivateLights;
   m_Fade = m_VehicleLights.StartRoutine(SwitchLights(duration, isOn));
 }
@@ -39,9 +39,14 @@ engine::Routine SimpleLightHandler::SwitchLights(float duration, bool isOn) {
   for (float passed = 0; passed < 1;) {
     passed = duration > 0 ? std::min(passed + engine::loop.Time.Delta / duration, 1.f) : 1;
     float way = engine::Apply(ease, passed);
-    SetValue(engine::Lerp(OffValue, OnValue, isOn ? way : 1 - way));
+    SetValue(engine::Lerp(m_OffValue, 1.f, isOn ? way : 1 - way));
     co_await engine::NextFrame();
   }
+}
+
+void SimpleLightHandler::SetOffValue(float value) {
+  m_OffValue = value;
+  Switch(IsOn, true);
 }
 
 void SimpleLightHandler::SetValue(float value) {

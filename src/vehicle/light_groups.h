@@ -65,12 +65,12 @@ struct ILensFlareHandler {  // of what hangs on lamps while they are lit
 // Fades the light of lamp materials in and out.
 class SimpleLightHandler final : public ILightHandler {
  public:
-  static constexpr float OnValue = 1, OffValue = 0;
   SimpleLightHandler(VehicleLights& vehicleLights, std::vector<MaterialData> materials)
       : m_VehicleLights(vehicleLights), m_DataMaterials(std::move(materials)) {}
   ~SimpleLightHandler() override { m_Fade.Stop(); }
   void On(bool force) override { Switch(true, force); }
   void Off(bool force) override { Switch(false, force); }
+  void SetOffValue(float value);  // how bright they are while they are off
 
  private:
   void Switch(bool isOn, bool force);
@@ -79,6 +79,7 @@ class SimpleLightHandler final : public ILightHandler {
   VehicleLights& m_VehicleLights;
   std::vector<MaterialData> m_DataMaterials;
   engine::RoutineHandle m_Fade;
+  float m_OffValue = 0;
 };
 
 // Hangs pooled copies of a template on lamps. A lamp that is broken shows none until it is repaired.
@@ -180,6 +181,7 @@ class VehicleLightObject {  // a group
   void On(bool force);
   void Off(bool force);
   void Switch(bool on, bool force);
+  void SetOffValue(float light) { m_HandlerLight->SetOffValue(light); }
   void RegAddiLightObject(ILightObject* lightObject);  // switched to the group's state at once
   void UnregAddiLightObject(ILightObject* lightObject, bool setOff);
   virtual void Dispose();
@@ -197,7 +199,7 @@ class VehicleLightObject {  // a group
   engine::Routine Blink();
 
   VehicleLights* m_VehicleLights = nullptr;
-  std::unique_ptr<ILightHandler> m_HandlerLight;
+  std::unique_ptr<SimpleLightHandler> m_HandlerLight;
   engine::RoutineHandle m_ReapeatingSteprun;
   std::function<void(bool)> m_OnSwitch;
   std::vector<ILightObject*> m_AdditionalLightObjects;
