@@ -130,7 +130,7 @@ class LightProjector : public QuadSource {
   CLASS(LightProjector, QuadSource)
  public:
   Vec2 Size{3, 5.5f};
-  float Height = 0.07f;  // above the object's place
+  float Height = 0.03f;  // above the object's place; a tyre's foot is hidden up to here
   float Strength = 0.9f;
   const Shared<engine::Material>& Material() const { return m_Material; }
   void SetMaterial(Shared<engine::Material> material) { m_Material = std::move(material); }
