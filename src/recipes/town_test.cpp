@@ -83,6 +83,12 @@ TEST_CASE("the town stands, and can be driven on") {
       REQUIRE(physics.Raycast(from, {0, -1, 0}, 2, hit));
       CHECK(std::abs(hit.Point.y - street.Elevations[i]) < 0.3f);
     }
+  for (const Standing& thing : town.Layout().Things) {
+    if (!thing.Kind.ends_with("boat")) continue;
+    INFO(thing.Kind << " at " << thing.At.x << " " << thing.At.y);
+    for (const Vec3 side : {Vec3::Right, -Vec3::Right})
+      CHECK(town.SurfaceAt(Vec3{thing.At.x, 0, thing.At.y} + Quat::Euler(0, thing.Yaw, 0) * side) == Surface::Water);
+  }
   // The whole ring, and a way from the pier to the top of the hill.
   const RoadGraph roads(town.Plan());
   auto ring = roads.Drive({{500, 590}, {970, 350}, {450, 150}, {35, 400}, {500, 590}}, 3);
