@@ -13,6 +13,7 @@
 #include "level/ui/testing.h"
 #include "vehicle/fuel.h"
 #include "vehicle_sim/car_controller.h"
+#include "vehicle_sim/wheel.h"
 
 using namespace engine;
 using namespace Drav;
@@ -48,6 +49,16 @@ TEST_CASE("a level gives the player his car, repairs it at a station, and takes 
   level.Respawn();
   Play(1);
   CHECK(Distance(car.Object().Position(), start) < 1);
+}
+
+TEST_CASE("in the tunnel, the wheels feel asphalt and not the grass of the hill above") {
+  Drav::Town town;
+  town.Level->VehicleMoveTo({737, 0.3f, 745}, {});
+  Play(1);
+  const auto& wheels = town.Level->SelectedVehicle->CarController->Wheels;
+  REQUIRE(wheels[0]->CurrentGroundConfig);
+  CHECK(wheels[0]->IsGrounded());
+  CHECK(wheels[0]->CurrentGroundConfig->GroundType == Kiv::GroundType::Asphalt);
 }
 
 TEST_CASE("a place to begin at is free until a car stands on it") {
