@@ -91,8 +91,7 @@ engine::Task<void> NetworkSaveSystem::InitializeAsync() {
     SetAside();
   } else if (s_State.m_IsOvertaken && s_State.m_Account == account &&
              s_State.m_UnsentFile->Newest() < s_State.m_LastWrite) {
-    GameData::ReportUnwritten();  // the disk is full, so only the running game has his progress, and goes on with it
-    co_return;
+    co_return;  // the disk is full, so only the running game has his progress, and goes on with it
   }
   s_State.m_IsInitialized = s_State.m_IsOvertaken = false;
   s_State.m_Account = account;
@@ -358,6 +357,11 @@ engine::Task<void> NetworkSaveSystem::RunKeepLoop() {
   for (;;) {
     co_await engine::Delay(1, engine::Clock::Real);
     if (HasUnsent() && s_State.m_KeptChange != s_State.m_Changes) co_await engine::Background(UnsentWriter());
+    // Once another device has gone on, nothing is sent, so only this loop notices a full disk.
+    if (s_State.m_IsOvertaken && s_State.m_UnsentFile->Newest() < s_State.m_LastWrite) {
+      GameData::ReportUnwritten();
+      s_State.m_KeptChange = 0;  // the next second tries again
+    }
   }
 }
 

@@ -869,9 +869,16 @@ TEST_CASE_FIXTURE(SaveFixture, "a device never replaces a save of another device
       auto disk = std::make_unique<FullDisk>();
       GameData::Current().SetInt("player_money", 45);  // before he reads that
       const bool goesOn = Start() && money() == 45;
+      bool isTold = false;
+      engine::Connections warning;
+      warning += GameData::OnUnwritten.Add([&isTold] { isTold = true; });
+      Soon([&isTold] { return isTold; });
+      const auto before = std::filesystem::last_write_time(UnsentFile());
       disk.reset();
       CHECK(goesOn);
-      GameData::WriteToDisk();
+      CHECK(isTold);
+      CHECK(Soon([&] { return std::filesystem::last_write_time(UnsentFile()) != before; }));
+      Crash();
     }
     const std::string unsent = UnsentFile();
     std::filesystem::copy_file(unsent, unsent + " copy");
