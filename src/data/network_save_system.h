@@ -92,7 +92,7 @@ class NetworkSaveSystem {
 
  private:
   static bool HasUnsent() { return s_State.m_IsInitialized && s_State.m_Changes != s_State.m_SentChange; }
-  static engine::Task<void> IdentifyDatabase();
+  static engine::Task<std::string> IdentifyDatabase();
   static engine::Task<std::optional<NetworkSaveUserData>> LoadSavesAsync();
   static void BuildOn(const NetworkSaveUserData& saves);
   static engine::Task<bool> FollowServer();
