@@ -583,12 +583,14 @@ TEST_CASE("garage") {
     PopupManager::ForgetSession();
     auto cloud = std::make_shared<Data::MemorySaveProvider>();
     cloud->SetInt("player_money", 77000);
+    stage.Save->SetString(Drav::GameConstants::SAVE_KEY_CHOICE_AT, "a server");  // he has played on two devices
     GameData::UseForTests(stage.Save, cloud);
     world.Quit();
     stage.Enter();
     stage.Wait(3);
     auto* choice = world.FindFirst<Drav::UI::SaveConflictPanel>();
     REQUIRE(choice->IsOpen());
+    CHECK(Texts(choice->Object()).contains(Translate("key_saves_differ")));
     stage.Look("save-conflict");
     choice->SelectCloud();
     choice->Resolve();
