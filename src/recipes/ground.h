@@ -50,7 +50,6 @@ class Ground {
   const Node& NodeAt(int x, int y) const { return m_Nodes[size_t(y * (m_Cells + 1) + x)]; }
   Surface Top(const std::array<float, Fields>& inside) const;
   bool SameSurface(int x, int y, int width, int height, Surface& surface) const;
-  bool IsLevel(int x, int y) const;  // a whole block
   Corner CornerAt(int x, int y) const;
   Vec3 NormalAt(const Vec2& p) const;
   template <class F> float Between(const Vec2& p, F valueOf) const;  // mixed from the four nodes around it
