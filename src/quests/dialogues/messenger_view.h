@@ -53,7 +53,9 @@ class DialogueMessengerView : public engine::Component {
   const std::vector<engine::Ref<DialogueMessengerMessage>>& Messages() const { return _messages; }
 
  protected:
-  void OnCreate() override { Init(); }
+  void OnCreate() override {
+    if (_defaultMessagesHeight <= 0) Init();  // the phone may have set it before the view was first shown
+  }
   void OnEnable() override;
   void OnUpdate() override;
 
