@@ -49,8 +49,12 @@ void GameData::UseForTests(std::shared_ptr<ISaveProvider> provider, std::shared_
   s_SetupExpected = std::move(cloud);
 }
 
-void GameData::WriteToDisk() {
+void GameData::FlushAll() {
   OnFlush();
+  OnFlushAll();
+}
+void GameData::WriteToDisk() {
+  FlushAll();
   if (auto* file = dynamic_cast<LocalFileDataProvider*>(s_Current.get()); file && file->IsDirty()) file->ForceSave();
   NetworkSaveSystem::WriteUnsent();
   engine::preferences.Save();
@@ -76,7 +80,7 @@ void GameData::ReportUnwritten() {
 }
 
 void GameData::Initialize(bool isGuest, std::function<void()> onInitialized, std::function<void()> onError) {
-  OnFlush();
+  FlushAll();
   s_IsInitialized = false;
   engine::CancelToken token = s_Start.Restart();
   RunFlushLoop(token).Detach();
@@ -274,7 +278,7 @@ bool GameData::CanResolve(const char* operation) {
 
 void GameData::ResolveConflictUseCurrent() {
   if (!CanResolve("ResolveConflictUseCurrent")) return;
-  OnFlush();
+  FlushAll();
   // If another device has gone on meanwhile, the server refuses this save. Then the mark makes the game ask him again.
   s_SetupCurrent->SetBool(SAVE_KEY_CONFLICT_DATA, true);
   s_SetupCurrent->DeleteKey(GameConstants::SAVE_KEY_CHOICE_AT);
@@ -296,7 +300,7 @@ void GameData::ResolveConflictUseCurrent() {
 
 void GameData::ResolveConflictUseExpected() {
   if (!CanResolve("ResolveConflictUseExpected")) return;
-  OnFlush();  // or the values that systems hold back would go into the cloud copy later
+  FlushAll();  // or the values that systems hold back would go into the cloud copy later
   s_SetupCurrent->ForceSave();
   UseExpected("ResolveConflictUseExpected, CurrentService data ignored. Set ExpectedService");
   if (auto* file = dynamic_cast<LocalFileDataProvider*>(s_SetupCurrent.get())) file->SetAside();

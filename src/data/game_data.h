@@ -43,6 +43,8 @@ class GameData {
   static void WriteToDisk();
   // Comes every few seconds, and before those two write. Systems then save what they hold back, such as metres driven.
   static inline engine::Event<> OnFlush;
+  // Comes only when the game may end, or before it takes another save. Systems then also save what takes long.
+  static inline engine::Event<> OnFlushAll;
   // The player's progress is only in memory, as neither the disk nor the server takes it. This comes at once, and then
   // every minute.
   static inline engine::Event<> OnUnwritten;
@@ -72,6 +74,7 @@ class GameData {
                                             std::function<void()> onInitialized, std::function<void()> onError,
                                             engine::CancelToken token);
   static engine::Task<void> RunFlushLoop(engine::CancelToken token);
+  static void FlushAll();
   static bool CanResolve(const char* operation);
   static void UseExpected(const char* message);
   static void TellStoreChosen();

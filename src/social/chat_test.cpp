@@ -434,7 +434,7 @@ TEST_CASE("the gang's conversation outlasts a restart, also when the chat sends 
   REQUIRE(step([] { return ChatClient::GetModule<ClanModule>().IsListed(); }));
   write(ChatRoom::GlobalRoom());
   CHECK(world.Module().GetHistory(gang).size() == 1);
-  Drav::GameData::OnFlush();
+  Drav::GameData::OnFlushAll();
   CHECK(ChatHistoryManager::LoadChatHistory()[gang].size() == 1);
 }
 
@@ -484,7 +484,7 @@ TEST_CASE("rooms, members, messages and kicks") {
   CHECK(chat.ConnectedRooms() == std::vector{ChatRoom::GlobalRoom()});
 
   // The device keeps the global and the private conversation, but not the one of the game room.
-  Drav::GameData::OnFlush();
+  Drav::GameData::OnFlushAll();
   ChatHistoryMap kept = ChatHistoryManager::LoadChatHistory();
   CHECK(kept.size() == 2);
   CHECK(Text(kept[ChatRoom::GlobalRoom()][0]).Text == "hello");
