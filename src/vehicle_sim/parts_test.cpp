@@ -239,3 +239,25 @@ TEST_CASE(
   CHECK(marks == 8);
   world.Quit();
 }
+
+TEST_CASE("the shade below a car lies on the ground, also with wheels on a kerb and across a slope") {
+  const struct {
+    Vec3 Place;  // of a slab under the car, or under its right or front wheels
+    float Lean;  // of that slab
+  } grounds[] = {{{5.1f, -0.38f, 0}, 0}, {{0, -0.38f, 5.1f}, 0}, {{0, 0.7f, 0}, 14}};
+  for (auto& ground : grounds) {
+    CAPTURE(ground.Place);
+    MakeTestGround();
+    SceneObject& slab = world.Create("slab");
+    slab.SetPose(ground.Place, Quat::Euler(0, 0, ground.Lean));
+    slab.Add<BoxCollider>([](BoxCollider& box) { box.Size = {10, 1, 10}; });
+    TestCar car = MakeTestCar("saloon", "saloon", {{0, ground.Lean > 0 ? 1.4f : 0.2f, 0}, slab.Rotation()});
+    Pass(1);
+    const SceneObject& shade = *car.Object.FindChild("shade");
+    if (ground.Lean > 0)
+      CHECK(slab.ToLocal(shade.Position()).y == doctest::Approx(0.5).epsilon(0.02));
+    else
+      CHECK(shade.Get<MeshRenderer>()->Bounds().Min.y > -0.01f);
+    world.Quit();
+  }
+}
