@@ -254,8 +254,14 @@ TEST_CASE("garage") {
     stage.Wait(3);
     stage.Look("cars-bus");
     const SceneObject& bus = stage.Cars().CurrentVehicle->Object();
+    auto placeOf = [&](float end, int width) {
+      display.Resize(width, 720);
+      stage.Wait(0.1f);
+      return Camera::Main()->WorldToScreen(bus.Position() + bus.Forward() * end).x / float(width);
+    };
     for (float end : {-4.3f, 4.3f}) {
-      float x = Camera::Main()->WorldToScreen(bus.Position() + bus.Forward() * end).x / 1280;
+      CHECK(std::abs(placeOf(end, 640) - placeOf(end, 960)) < 0.01f);  // half a screen shows as much of it as 4:3
+      const float x = placeOf(end, 1280);
       CHECK((x > 0 && x < 0.53f));
     }
   }
