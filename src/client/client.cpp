@@ -58,6 +58,7 @@ static std::string OpenWindow() {
   if (options.Flag("offscreen")) wanted.Mode = engine::WindowMode::Offscreen;
   const bool isSaid = options.Given("fullscreen") || options.Given("window") || options.Flag("offscreen");
   wanted.Fullscreen = isSaid ? options.Flag("fullscreen") : engine::preferences.GetInt(FullscreenKey) == 1;
+  wanted.FitsScreen = !options.Given("window");
   std::sscanf(options.Text("window").c_str(), "%dx%d", &wanted.Width, &wanted.Height);
   return engine::window.Open(wanted);
 }

@@ -39,12 +39,13 @@ static bool HasDisplay() {
   return fs::exists(DisplayProgram);
 }
 
-TEST_CASE("the game starts in full screen again, unless the player asks for a window") {
+TEST_CASE("the game starts in full screen again, unless the player asks for a window, and fits on a small screen") {
   if (!HasDisplay()) return;
   const Servers servers(false);
   const std::string& folder = servers.Folder.Path;
-  const Display display(folder, "1600x900");
-  auto widthAtStart = [&](const std::string& steps, std::vector<std::string> words = {}) {
+  const TestFolder other;
+  const Display large(folder, "1600x900"), small(other.Path, "1024x600");
+  auto widthAtStart = [&](const Display& display, const std::string& steps, std::vector<std::string> words = {}) {
     const std::vector<std::string> settings = servers.Settings("ann");
     words.insert(words.end(), settings.begin(), settings.end());
     words.insert(words.end(), {"--mute", "--steps", "wait 0.5; picture start; " + steps + "quit"});
@@ -54,10 +55,11 @@ TEST_CASE("the game starts in full screen again, unless the player asks for a wi
     return uint8_t(picture[18]) * 256 + uint8_t(picture[19]);
   };
   const std::string change = "hold F11 0.1; ";
-  CHECK(widthAtStart(change) == 1280);
-  CHECK(widthAtStart("", {"--window", "800x450"}) == 800);
-  CHECK(widthAtStart(change) == 1600);
-  CHECK(widthAtStart("") == 1280);
+  CHECK(widthAtStart(large, change) == 1280);
+  CHECK(widthAtStart(large, "", {"--window", "800x450"}) == 800);
+  CHECK(widthAtStart(large, change) == 1600);
+  CHECK(widthAtStart(large, "") == 1280);
+  CHECK(widthAtStart(small, "") == 1024);
 }
 
 TEST_CASE("games end by themselves when their display is gone, and say so") {

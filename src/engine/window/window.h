@@ -13,6 +13,7 @@ struct WindowOptions {
   WindowMode Mode = WindowMode::Window;
   std::string Title = "Kerbside";
   int Width = 1280, Height = 720;
+  bool FitsScreen = false;  // on a screen that is too small for this size, the window is smaller
   bool Fullscreen = false;
 };
 

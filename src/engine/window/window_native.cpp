@@ -150,8 +150,15 @@ std::string Window::Open(const WindowOptions& options) {
   SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
   unsigned flags = SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI;
   if (options.Fullscreen) flags |= SDL_WINDOW_FULLSCREEN_DESKTOP;
-  handle->Window = SDL_CreateWindow(options.Title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
-                                    options.Width, options.Height, flags);
+  SDL_Rect place{SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, options.Width, options.Height};
+  if (SDL_Rect room; options.FitsScreen && options.Mode == WindowMode::Window &&
+                     SDL_GetDisplayUsableBounds(0, &room) == 0 && !SDL_RectEmpty(&room)) {
+    place.w = std::min(place.w, room.w);
+    place.h = std::min(place.h, room.h - 40);  // the title bar needs some room, too
+    place.x = room.x + (room.w - place.w) / 2;
+    place.y = room.y + (room.h - place.h) / 2;
+  }
+  handle->Window = SDL_CreateWindow(options.Title.c_str(), place.x, place.y, place.w, place.h, flags);
   if (!handle->Window) return fmt::format("The window can't be opened: {}.", SDL_GetError());
   handle->Context = SDL_GL_CreateContext(handle->Window);
   if (!handle->Context) return fmt::format("This machine offers no OpenGL ES 3.0: {}.", SDL_GetError());
