@@ -321,9 +321,24 @@ TEST_CASE("garage") {
     stage.Wheel(GarageStage::MiddleOf(*stage.Garage().PanelMain->ButtonStartBuy), 3);
     stage.Wait(3);
     CHECK(view.Distance() == far);  // over a panel, the wheel scrolls the panel
-    stage.Wheel({300, 300}, 3);
-    stage.Wait(3);
-    CHECK(view.Distance() < far);
+    // A quick hand turns and zooms as far at 30 frames a second as at 60.
+    auto turnAndZoom = [&](int rate) {
+      const Vec2 start{view.LookAngle(), view.Distance()};
+      stage.Down({400, 500});
+      for (int i = 0; i <= rate / 5; ++i) {
+        stage.MoveTo({400 + 1500 * float(i) / float(rate), 500});
+        world.Frame(1. / rate);
+      }
+      stage.Up({700, 500});
+      stage.Wheel({300, 300}, 3);
+      for (int i = 0; i < 10 * rate; ++i) world.Frame(1. / rate);
+      return Vec2{view.LookAngle(), view.Distance()} - start;
+    };
+    const Vec2 usual = turnAndZoom(60), slow = turnAndZoom(30);
+    CHECK(usual.x > 10);
+    CHECK(usual.y < -0.1f);
+    CHECK(slow.x == doctest::Approx(usual.x).epsilon(0.15));
+    CHECK(slow.y == doctest::Approx(usual.y).epsilon(0.02));
     // A wall stops the camera, a movable thing doesn't.
     auto& wall = world.Create("wall");
     wall.SetPosition({0, 2, -3});

@@ -31,11 +31,11 @@ using engine::Vec2;
 using engine::Vec3;
 using Gameplay::UI::UiManager;
 
-void Frames(int count) {
+void Frames(int count, float seconds = 0.02f) {
   for (int i = 0; i < count; ++i) {
-    engine::input.BeginFrame(0.02f);
+    engine::input.BeginFrame(seconds);
     engine::ui::events.Handle(engine::input);
-    engine::world.Frame(0.02);
+    engine::world.Frame(double(seconds));
   }
 }
 
@@ -53,10 +53,10 @@ struct Finger {
     if (std::exchange(IsDown, false)) Feed(TouchPhase::Ended);
   }
   void Tap(Vec2 at) { Drag(at, at); }
-  void Drag(Vec2 from, Vec2 to) {
-    for (int step = 0; step <= 10; ++step) {
-      Put(from + (to - from) * (float(step) / 10));
-      Frames(1);
+  void Drag(Vec2 from, Vec2 to, int steps = 10, float seconds = 0.02f) {
+    for (int step = 0; step <= steps; ++step) {
+      Put(from + (to - from) * (float(step) / float(steps)));
+      Frames(1, seconds);
     }
     Lift();
     Frames(15);
@@ -240,6 +240,21 @@ TEST_CASE("a finger turns the camera while another holds a pedal, and two zoom t
   }
   CHECK(map->MapScale > scale * 1.3f);  // spread fingers zoom in, but not all the way at once
   CHECK(map->MapScale < scale * 2.4f);
+  ground.Left.Lift();
+  ground.Right.Lift();
+
+  // The map goes as far with a finger on a slow phone, and when the game hitches.
+  auto panned = [&](int steps) {
+    const float before = map->WorldToMapPosition({}).x;
+    ground.Left.Drag({900, 380}, {800, 380}, steps, 0.3f / float(steps));
+    const float way = (map->WorldToMapPosition({}).x - before) / map->MapScale;
+    ground.Left.Drag({800, 380}, {900, 380});
+    return way;
+  };
+  ground.Left.Drag({900, 380}, {800, 380});  // away from the edge
+  const float usual = panned(18);
+  CHECK(usual < -20);
+  for (int steps : {43, 9, 3, 1}) CHECK(panned(steps) == doctest::Approx(usual).epsilon(0.02));
 }
 
 TEST_CASE("drift mode is lit while it is on, and the drawer has the lights and stays open") {
