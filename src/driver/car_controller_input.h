@@ -93,6 +93,7 @@ class CarControllerInput : public InitializePlayer, public ICarControl {
   IVehicleLights* Lights() const;
   float m_Acceleration = 0, m_BrakeReverse = 0, m_Horizontal = 0, m_Pitch = 0;
   bool m_HandBrake = false, m_Boost = false;
+  engine::Vec2 m_Looked;  // by mouse in about the last tenth of a second, in degrees
   double lastTimeReset = -1;
 };
 
