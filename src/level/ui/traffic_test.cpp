@@ -56,6 +56,12 @@ TEST_CASE("a car of the traffic that is hit slides away, can be pushed aside, an
   standBehind(lane);
   Drav::Play(16);
   CHECK(!target->Loose());
+  // It is no wall either when the game hitches just before the blow.
+  forward = target->Object().Forward();
+  player.ResetVehicleTo(target->Object().Position() - forward * 8.f + Vec3{0, 0.2f, 0}, Quat::Look(forward));
+  player.CarController->RB->SetVelocity(forward * 25.f);
+  world.Frame(0.3);
+  CHECK(Length(player.CarController->RB->Velocity()) > 5);
   Kiv::GameSettings::SetMobilePlatform(true);
 }
 

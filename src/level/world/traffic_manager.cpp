@@ -198,6 +198,8 @@ float Gap(const Vec3& a, const Vec3& alongA, const Vec3& b, const Vec3& alongB) 
 // A car on its lane can't be pushed. So it is let go just before another car runs into it, and the blow moves both.
 void TrafficManager::OnPhysicsStep() {
   if (!m_Traffic || m_Rests) return;
+  // A long frame has many steps, in which a car gets far.
+  FindObstacles();
   constexpr float soon = 0.07f;  // seconds
   for (size_t i = 0; i < m_Drivers.size(); ++i) {
     TrafficCarBody& car = *m_Drivers[i].Car;
