@@ -268,7 +268,7 @@ TEST_CASE("the Lantern Run is driven at dusk, others drive the whole way too, an
   double first = 0, last = 0;
   std::string winner;
   for (int look = 0; look < 6000 && last == 0; ++look) {
-    Play(0.1f);  // two may come back within a second
+    engine::world.Frame(0.15);  // on a slow machine; two may come back within a second
     const double passed = engine::loop.Time.Game - away;
     const auto there = std::ranges::count_if(race.Racers(), &StreetRace::Racer::IsThere);
     if (there > 0 && first == 0) {
@@ -292,6 +292,7 @@ TEST_CASE("the Lantern Run is driven at dusk, others drive the whole way too, an
   for (int second = 0; second < 60 && !std::ranges::all_of(race.Racers(), isBack); ++second) Play(1);
   CHECK(std::ranges::all_of(race.Racers(), isBack));
   CHECK(first > 180);
+  CHECK(first < 265);
   CHECK(last < 540);
   for (const auto& stop : run.MultiQuest()->Quests()) {
     QuestMessage done = stop->GetMessageForComplete();

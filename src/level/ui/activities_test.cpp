@@ -138,6 +138,12 @@ TEST_CASE("in a room two drivers start side by side, each in his own lane, which
   for (const auto& row : rows)
     for (bool iAmFirst : {true, false})
       CHECK(start(row.Me, row.He, iAmFirst, row.Mine, row.His) == doctest::Approx(row.Lane).epsilon(0.05));
+  // The others don't wait for a driver whose game freezes before the start.
+  car.ResetVehicleTo(race.Object().Position() + left, {});
+  copy.ResetVehicleTo(race.Object().Position() + right, {});
+  Drav::Play(1);
+  engine::world.Frame(2.2);
+  CHECK(race.Started().size() == 2);
   car.SetMpView(nullptr);
   copy.SetMpView(nullptr);
 }
