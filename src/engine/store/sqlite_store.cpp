@@ -44,6 +44,7 @@ class SqliteStore final : public DocumentStore {
       return false;
     }
     Give(std::move(connection));
+    m_IsMade = true;
     return true;
   }
 
@@ -171,7 +172,8 @@ class SqliteStore final : public DocumentStore {
       }
     }
     auto connection = std::make_unique<SqliteConnection>();
-    int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX;
+    // If an operator moves the file away while the server runs, no new one may take its place.
+    int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX | (m_IsMade ? 0 : SQLITE_OPEN_CREATE);
     if (sqlite3_open_v2(m_File.c_str(), &connection->Database, flags, nullptr)) {
       error = m_File + ": " + sqlite3_errmsg(connection->Database);
       return nullptr;
@@ -268,7 +270,7 @@ class SqliteStore final : public DocumentStore {
 
   static inline thread_local SqliteConnection* s_Together = nullptr;  // while this thread is in Together
   std::string m_File;
-  bool m_Durable;
+  bool m_Durable, m_IsMade = false;
   std::mutex m_Mutex;
   std::recursive_mutex m_Writing;
   std::vector<std::unique_ptr<SqliteConnection>> m_Idle;

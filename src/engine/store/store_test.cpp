@@ -119,6 +119,15 @@ TEST_CASE("a SQLite store outlives its program and refuses what is no database")
   REQUIRE(store->Find("Players", "Name", "Bob", found) == StoreStatus::Ok);
   CHECK(found["Data"].AsString() == "We \uFFFD\uFFFD\uFFFD\uFFFD drive");
 
+  // While the file is moved away, a second connection makes no new one.
+  std::filesystem::rename(file, file + ".old");
+  store->Together([&] {
+    std::thread([&] { CHECK(store->Find("Players", "Name", "Ann", found) == StoreStatus::Unavailable); }).join();
+    return true;
+  });
+  CHECK(!std::filesystem::exists(file));
+  std::filesystem::rename(file + ".old", file);
+
   std::ofstream(folder.Path + "/notes.db") << "These are notes, and somebody may miss them one day.";
   CHECK(!OpenSqlite(folder.Path + "/notes.db", true, error));
   CHECK(error.ends_with("notes.db: file is not a database"));

@@ -1,5 +1,7 @@
 #include "server/data/server_database.h"
 
+#include <filesystem>
+
 #include "engine/core/log.h"
 #include "engine/platform/options.h"
 #include "engine/store/identity.h"
@@ -37,6 +39,17 @@ StoreStatus Collection::Replace(const std::string& key, const std::string& value
 
 static std::string OwnFile() { return engine::options.Text("data") + "/server/saves.db"; }
 
+// True when a server has run here and its file is gone. In a new file, players' games would store what they do from now
+// on, and that would be lost once the operator puts the old file back. Whoever looks for it with sqlite3 makes an empty
+// one.
+static bool IsLost() {
+  const std::filesystem::path file = OwnFile();
+  std::error_code isMissing;
+  const bool isEmpty = std::filesystem::file_size(file, isMissing) == 0;
+  return !engine::options.Given("move-from") && (isMissing || isEmpty) &&
+         std::filesystem::exists(file.parent_path() / "state.json");
+}
+
 std::string ServerDatabase::Initialize() {
   if (s_IsInitialized) return {};
   s_IsInitialized = true;
@@ -47,6 +60,12 @@ std::string ServerDatabase::Initialize() {
     s_Store = engine::OpenMongo(options.Text("database"), config.GetDbName(), error);
   else if (options.Given("database-user"))
     s_Store = engine::OpenMongo(config.GetDbConnectionString(), config.GetDbName(), error);
+  else if (IsLost())
+    return fmt::format(
+        "{0} is missing or empty, though a server has run here. Restore your copy as docs/server.md says. If the saves "
+        "are in MongoDB, name it in the setting database, or use --move-from. To begin without them, make a new file: "
+        "sqlite3 {0} vacuum",
+        OwnFile());
   else
     s_Store = engine::OpenSqlite(OwnFile(), options.Flag("durable"), error);
   if (s_Store) return {};
