@@ -33,7 +33,7 @@ class Localization {
   const Language& Current() const;
   bool SetLanguage(std::string_view code);  // false: there is no such language; the current one stays
 
-  // "" when the current language lacks the term.
+  // In English when the current language lacks the term, and "" when English does, too.
   const std::string& Translate(std::string_view term) const;
   bool Has(std::string_view term) const { return Find(term) != nullptr; }
 

@@ -7,6 +7,7 @@
 #include "engine/text/format.h"
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
+#include "testing/folder.h"
 
 using namespace engine;
 
@@ -238,6 +239,7 @@ TEST_CASE("localization") {
   }
   CHECK(texts.Current().Name == "English");
   CHECK(texts.SetLanguage("ru"));
+  CHECK(texts.Translate("key_bye") == "Bye");  // has no Russian text yet
   CHECK(FormatText("{0:0.0}", 1.5) == "1,5");  // numbers follow
   CHECK(texts.FindGaps().size() == 2);
 
@@ -246,6 +248,20 @@ TEST_CASE("localization") {
   CHECK(problems[0].Text().starts_with("en/b.json:3:"));
   CHECK(texts.AddTexts("en", R"({"key_bye": "Again", "n": 5})", "en/c.json").size() == 2);
   Culture::SetCurrent("");
+}
+
+TEST_CASE("players whose language has no texts have English, also beside one that comes before it") {
+  const TestFolder folder;
+  for (auto [code, text] : {std::pair("de", "Hallo"), {"en", "Hello"}}) {
+    const std::string path = folder.Path + "/" + code;
+    std::filesystem::create_directory(path);
+    std::ofstream(path + "/app.json") << fmt::format(R"({{ "key_hello": "{}" }})", text);
+  }
+  Localization texts;
+  texts.Load(folder.Path);
+  const LogCapture log;
+  CHECK_FALSE(texts.SetLanguage("fr"));
+  CHECK(texts.Translate("key_hello") == "Hello");
 }
 
 TEST_CASE("the game's own texts are complete in every language") {
