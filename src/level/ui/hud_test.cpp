@@ -227,7 +227,9 @@ TEST_CASE("the player pages through his cars and takes another one") {
   UiManager& hud = *EntryPoint::Get<UiManager>();
   SelectVehiclePanel& panel = *hud.SelectVehiclePanel;
   const auto& catalogue = town.Level->VehicleContainer->Vehicles;
-  for (size_t i : {0u, 1u, 3u}) PlayerData::PurchaseVehicle(catalogue[i].id);
+  const std::string badger =
+      std::ranges::find(catalogue, "vehicles/badger", &VehicleManagment::VehicleResource::Path)->id;
+  for (const std::string& id : {catalogue[0].id, catalogue[1].id, badger}) PlayerData::PurchaseVehicle(id);
   engine::Ref<Vehicle> first = town.Level->SelectedVehicle;
   auto open = [&] { hud.Click(ButtonKey::ChangeCar), Play(0.2f); };
 
@@ -254,8 +256,8 @@ TEST_CASE("the player pages through his cars and takes another one") {
   Play(0.5f);
   CHECK_FALSE(first);
   REQUIRE(town.Level->VehiclesOnLevel.size() == 1);
-  CHECK(town.Level->SelectedVehicle->Id() == catalogue[3].id);
-  CHECK(GameData::Current().GetString("SELECTED_VEHICLE_ID", "") == catalogue[3].id);
+  CHECK(town.Level->SelectedVehicle->Id() == badger);
+  CHECK(GameData::Current().GetString("SELECTED_VEHICLE_ID", "") == badger);
   CHECK(town.Level->IsCanControlVehicle());
   town.Level->VehicleMoveTo({206, 0.5f, 500}, {});
   Play(0.2f);
