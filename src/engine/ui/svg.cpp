@@ -10,6 +10,7 @@
 #include <cstring>
 #include <map>
 
+#include "engine/text/unicode.h"
 #include "engine/ui/values.h"
 
 namespace engine::ui {
@@ -331,6 +332,10 @@ std::string SvgPicture::Content::ReadStyle(const SvgAttributes& attributes, SvgS
     if (text == "black") text = "#000000";
     return ParseHexColor(text, to.Plain) ? "" : "'" + found->second + "' is no colour like #RRGGBB";
   };
+  // Drawing programs write colours in a style. Without them a shape is black and has no outline, which may be right.
+  static const Pattern lostColor("fill:(?! *(#0+\\b|black))|stroke:(?! *none)");
+  if (auto css = attributes.find("style"); css != attributes.end() && lostColor.Matches(css->second))
+    return "colours in a style aren't read; write fill=\"#RRGGBB\" instead of style=\"fill:#RRGGBB\"";
   std::string fault = paint("fill", style.Fill);
   if (fault.empty()) fault = paint("stroke", style.Stroke);
   style.StrokeWidth = Number(attributes, "stroke-width", style.StrokeWidth);

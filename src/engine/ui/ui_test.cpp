@@ -741,4 +741,12 @@ TEST_CASE("SVG pictures are drawn at any size") {
   CHECK(fault == "<blink> isn't supported (line 2)");
   ui::SvgPicture stray(R"(<svg viewBox="0 0 1 1"><path d="M0 0h1v1z5"/></svg>)", fault);
   CHECK(fault == "damaged path data (line 1)");
+  // As drawing programs write it:
+  auto faultOf = [&](const std::string& style) {
+    ui::SvgPicture drawn("<svg viewBox='0 0 1 1'>\n<path style='" + style + "' d='M0 0h1v1z'/></svg>", fault);
+    return fault;
+  };
+  CHECK(faultOf("fill:#ff0000;stroke:none").starts_with("colours in a style aren't read"));
+  CHECK(faultOf("stroke:#000000").ends_with("(line 2)"));
+  CHECK(faultOf("fill:#000000;stroke:none;stroke-width:0.26") == "");  // looks right without it
 }
