@@ -6,6 +6,7 @@
 //   std::optional<JsonValue> answer = ParseJson(text, &problem);
 //   if (answer) Use((*answer)["user"]["name"].AsString());          // "" when any of it is missing
 #include <concepts>
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
