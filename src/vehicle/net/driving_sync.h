@@ -46,6 +46,7 @@ class MultiplayerVehicleControlSync : public BaseVehicleMultiplayerComponent,
   void Follow(float step);
   void Wait();  // where it is
   void Hold();  // at its owner's last place
+  bool WasSentLate() const;
   engine::Vec3 Expected() const;
   bool IsFar() const;
   float TopSpeed() const;
