@@ -44,6 +44,8 @@ constexpr size_t MaxListsOfStep = 1024 * KB;  // to all connections; the other l
 // When a gang changes, players outside it get the new list of gangs later than its members.
 constexpr Allowance GangNews{256 * KB, 2048 * KB};  // bytes to all of them together
 constexpr double GangNewsAgain = 60;                // seconds from one such list to the next
+// While a player's line takes a long list, the cars of the others in his room stand still on his screen.
+constexpr double GangNewsInRoom = 512;  // bytes a second to him, on average
 
 // ---- Texts ----
 // In 16-bit units, as the game counts them:

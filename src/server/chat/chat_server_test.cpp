@@ -302,6 +302,10 @@ TEST_CASE("a new name replaces the old one in everybody's lists") {
   CHECK(engine::WriteJson(ann.Last(CLAN_LIST)).find("Boss") != std::string::npos);
 }
 
+static bool IsGangList(const engine::Packet& frame) {
+  return Player::TextOf(frame).find("CLAN_LIST") != std::string::npos;
+}
+
 TEST_CASE("a gang that changes each second is sent to everybody else once a minute") {
   Chat chat;
   Player &ann = chat.Connect(), &ben = chat.Connect(), &friendly = chat.Connect(), &eve = chat.Connect();
@@ -316,10 +320,7 @@ TEST_CASE("a gang that changes each second is sent to everybody else once a minu
     CHECK(descriptionFor(eve) == description);
     chat.Step(1);
   }
-  auto isList = [](const engine::Packet& frame) {
-    return Player::TextOf(frame).find("CLAN_LIST") != std::string::npos;
-  };
-  CHECK(std::ranges::count_if(ann.Frames, isList) <= 2);
+  CHECK(std::ranges::count_if(ann.Frames, IsGangList) <= 2);
   chat.Step(Limits::GangNewsAgain);
   CHECK(descriptionFor(ann) == description);
 
@@ -332,6 +333,37 @@ TEST_CASE("a gang that changes each second is sent to everybody else once a minu
   for (Player* player : {&ben, &rival}) REQUIRE(chat.Ask(*player, CONNECT_TO_ROOM, Chat::RoomOf("r1")) == "");
   chat.Ask(ben, CLAN_CREATE, Chat::GangOf("Road"));
   for (const Player* who : {&ben, &friendly, &rival}) CHECK(who->Last(CLAN_LIST).Size() == 2);
+}
+
+TEST_CASE("a long list of gangs comes each minute to the garage, but seldom to a player who drives with others") {
+  Chat chat;
+  {
+    Archive archive(chat.Store);
+    for (int i = 0; i < 900; ++i) {
+      GangRecord gang{.Clan = {.ID = fmt::format("gang {}", i), .Name = fmt::format("Gang {}", i)}};
+      gang.Clan.MembersExt = {{fmt::format("founder {}", i), "", "owner"}};
+      archive.Put("ChatClans", gang.Clan.ID, engine::Save(gang, engine::PlainFormat));
+    }
+  }
+  chat.Restart();
+  Player &eve = chat.Connect(), &inGarage = chat.Connect(), &driver = chat.Connect();
+  auto follow = [&](std::vector<std::string> players) {
+    const Drav::RoomNews room{.Id = "r1", .Size = 2, .Players = std::move(players)};
+    REQUIRE(chat.Http(s_RoomsRoute, engine::Save(std::vector{room}, engine::PlainFormat)).Status == 200);
+    chat.Step(1);
+  };
+  follow({engine::Fingerprint(driver.Login)});
+  REQUIRE(chat.Ask(driver, CONNECT_TO_ROOM, Chat::RoomOf("r1")) == "");
+  inGarage.Frames.clear();
+  chat.Ask(eve, CLAN_CREATE, Chat::GangOf("Road"));
+  for (int minute = 0; minute < 4; ++minute) {
+    chat.Say(eve, CLAN_ADD_XP, Content({{"xp", 1}}));
+    chat.Step(Limits::GangNewsAgain);
+  }
+  CHECK(std::ranges::count_if(inGarage.Frames, IsGangList) >= 4);
+  CHECK(std::ranges::count_if(driver.Frames, IsGangList) == 0);
+  follow({});
+  CHECK(Chat::HasGang(driver, "Road"));
 }
 
 TEST_CASE("a class behind one address can talk in a room, and a flood from there silences nobody else") {

@@ -248,7 +248,8 @@ engine::Packet Gangs::ListFor(const User& user) {
   return own.empty() ? *m_ListFrame : Frame(TypeMessage::CLAN_LIST, m_List + own + "]");
 }
 
-// A gang's members are sent the list at once when it changes, everybody else at most once a minute.
+// A gang's members are sent the list at once when it changes, everybody else at most once a minute. While a player
+// drives with others, a long list comes less often.
 void Gangs::SendNews() {
   if (!m_HasNewsForPlayers || m_Time.Now < m_NextNews) return;
   m_HasNewsForPlayers = false;

@@ -1,5 +1,7 @@
 #include "server/chat/outbox.h"
 
+#include "server/chat/rooms.h"
+
 namespace ChatHost {
 
 void Outbox::Close(Session& session, uint16_t code) {
@@ -19,6 +21,10 @@ void Outbox::MakeDue(Session& session, uint8_t lists) {
   session.DueLists |= lists;
 }
 
+static bool PlaysWithOthers(const User& user) {
+  return std::ranges::any_of(user.Rooms, [](const Room* room) { return room->Game.has_value(); });
+}
+
 void Outbox::SendDueLists() {
   size_t sent = 0;
   std::map<std::string_view, size_t> toAddress;  // one address gets half of a step, so that it delays nobody else
@@ -32,6 +38,7 @@ void Outbox::SendDueLists() {
                           : list & (FriendRequests | GangRequests) ? session.RequestsBudget
                                                                    : session.OwnBudget;
       if (!(session.DueLists & list) || budget.Left(m_Time.Now) <= 0) continue;
+      if (list == GangNews && m_Time.Now < session.NextGangNews && PlaysWithOthers(*session.Who)) continue;
       size_t& sentThere = toAddress[session.Address];
       if (sentThere >= Limits::MaxListsOfStep / 2) continue;
       session.DueLists &= uint8_t(list == GangList ? ~(GangList | GangNews) : ~list);
@@ -41,6 +48,7 @@ void Outbox::SendDueLists() {
         bytes += frame.Encoded().size();
       }
       budget.Owe(double(bytes), m_Time.Now);
+      if (list & (GangList | GangNews)) session.NextGangNews = m_Time.Now + double(bytes) / Limits::GangNewsInRoom;
       sent += bytes;
       sentThere += bytes;
     }

@@ -17,6 +17,7 @@ struct Session {  // one connection
   size_t WaitingBytes = 0;   // of its frames that wait for their turn
   bool IsDismissed = false;  // the chat is closing it, and does nothing more for it
   uint8_t DueLists = 0;
+  double NextGangNews = 0;  // while he plays with others, he gets none before
   Allowance FriendsBudget = Limits::PeopleBudget, RequestsBudget = Limits::PeopleBudget, OwnBudget = Limits::OwnBudget;
 };
 
