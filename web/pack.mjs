@@ -12,6 +12,7 @@ import zlib from "node:zlib";
 
 const [kit, built, site] = process.argv.slice(2);
 const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)));
+process.env.PATH += ":/usr/sbin"; // Debian has icupkg there, where only root looks for programs
 const gzip = (bytes) => promisify(zlib.gzip)(bytes, { level: 9 });
 
 // Returns the files below the folder, each as its path and its bytes.
