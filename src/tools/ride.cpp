@@ -31,6 +31,7 @@ int main(int count, char** arguments) {
     start = {{at.x, town.Height({at.x, 0, at.y}) + 0.1f, at.y}, Quat::Euler(0, spawns[0].Yaw, 0)};
   }
   TestCar car = MakeTestCar(recipe, physics, start);
+  CameraController::AddCloseCamera = [](SceneObject&) {};  // the game draws the cabin with a camera of its own
   PlayerController* rig = content.New<PlayerController>("player/controller");
   if (!rig) return 1;
   rig->Initialize(car.Car);
