@@ -1,7 +1,7 @@
 # What we borrow, from Debian's packages.
 set(CMAKE_FIND_USE_SYSTEM_ENVIRONMENT_PATH OFF)  # conda is first in PATH, and has libraries of other versions
 find_package(Threads REQUIRED)
-find_package(Boost 1.81 REQUIRED)
+find_package(Boost 1.81 REQUIRED CONFIG)
 find_package(ICU REQUIRED COMPONENTS uc i18n)
 find_package(fmt REQUIRED)
 find_package(OpenSSL REQUIRED)
