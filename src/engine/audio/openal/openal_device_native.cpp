@@ -17,6 +17,13 @@ constexpr int MostVoices = 160;
 
 std::unique_ptr<AudioDevice> OpenCard();
 
+// The card that the system plays through now. OpenAL stays with an older one, even when the player turns on headphones.
+// Debian 12's version follows by itself (see alsoft.conf), and would take 20 ms to tell.
+std::string UsualCard() {
+  return alcIsExtensionPresent(nullptr, "ALC_SOFT_system_events") ? alcGetString(nullptr, ALC_ALL_DEVICES_SPECIFIER)
+                                                                  : "";
+}
+
 class NoCard final : public AudioDevice {  // until there is one
  public:
   int Start(AudioClip&, const VoiceState&, double) override { return 0; }
@@ -120,10 +127,10 @@ class OpenAlDevice : public LoopbackAudio {
 
   std::unique_ptr<AudioDevice> Successor() override {
     if (m_Loopback || ++m_Frames % 60) return nullptr;
-    // Headphones are unplugged, cards go to sleep: go on with whatever the system plays through now.
+    // Headphones are turned on or unplugged, cards go to sleep: go on with whatever the system plays through now.
     ALCint connected = ALC_TRUE;
     if (alcIsExtensionPresent(m_Device, "ALC_EXT_disconnect")) alcGetIntegerv(m_Device, ALC_CONNECTED, 1, &connected);
-    if (connected) return nullptr;
+    if (connected && UsualCard() == m_UsualCard) return nullptr;
     LogInfo("[Audio] The sound card changed");
     return OpenSoundCard();
   }
@@ -188,6 +195,7 @@ class OpenAlDevice : public LoopbackAudio {
   LPALCRENDERSAMPLESSOFT m_Render =
       reinterpret_cast<LPALCRENDERSAMPLESSOFT>(alcGetProcAddress(nullptr, "alcRenderSamplesSOFT"));
   ALint m_Resampler = -1;
+  const std::string m_UsualCard = UsualCard();
   int m_Frames = 0;
   bool m_Loopback, m_Radius = false;
 };
