@@ -17,7 +17,7 @@ from_kit(PkgConfig::BULLET bullet)
 from_kit(PkgConfig::FREETYPE freetype zlib)
 from_kit(PkgConfig::IMGUI imgui)
 from_kit(stb stb)
-foreach(target ICU::uc asio OpenSSL::SSL PkgConfig::SDL2 PkgConfig::OPENAL GLESv2 Threads::Threads PkgConfig::SQLITE PkgConfig::MONGOC)
+foreach(target ICU::uc asio OpenSSL::SSL PkgConfig::SDL2 X11 PkgConfig::OPENAL GLESv2 Threads::Threads PkgConfig::SQLITE PkgConfig::MONGOC)
   from_kit(${target})
 endforeach()
 target_compile_definitions(fmt::fmt INTERFACE FMT_SHARED)  # as natively, where the precompiled headers expect it

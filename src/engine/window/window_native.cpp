@@ -31,16 +31,17 @@ extern "C" const char* __lsan_default_suppressions() { return "leak:_dri.so\nlea
 namespace engine {
 
 Window window;
-// In display_loss_native.cpp, since X's header has names of ours.
+// In x11_native.cpp, since X's header has names of ours.
 void EndWithDisplay(SDL_Window& window);
 void ClosesItself();
+void LetGoOfLostKeys(SDL_Window& window);
 
 struct Window::Handle {
   SDL_Window* Window = nullptr;
   SDL_GLContext Context = nullptr;
   bool CursorVisible = true, CursorLocked = false, TextEntry = false;
   bool IsShortcut = false;  // the last key: where letters aren't Latin, it comes as text, too
-  int SwapInterval = -1;
+  int SwapInterval = -1, Polls = 0;
   double EvenRate = 0;  // at which the display takes pictures; 0: nobody knows
 
   ~Handle() {
@@ -200,6 +201,7 @@ void Window::Close() {
 bool Window::Poll() {
   if (!m_Handle) return true;
   FollowWishes();
+  if (++m_Handle->Polls % 30 == 0) LetGoOfLostKeys(*m_Handle->Window);
   int width, height;
   SDL_GetWindowSize(m_Handle->Window, &width, &height);
   // Positions are reported in points, which a sharp monitor has fewer of than pixels.
