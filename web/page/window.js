@@ -202,6 +202,8 @@ export class GameWindow {
     addEventListener("mouseup", (event) => isMadeUp(event) || button(event, false));
     addEventListener("mousemove", (event) => isMadeUp(event) || program.call("MouseMoved", ...follow(event), event.movementX * this.ratio, -event.movementY * this.ratio));
     this.canvas.addEventListener("contextmenu", (event) => event.preventDefault());
+    // The buttons at a mouse's side go through the tab's history, and would leave the game. The middle one pastes.
+    this.canvas.addEventListener("mouseup", (event) => event.button > 2 && event.preventDefault());
     this.canvas.addEventListener("wheel", (event) => {
       event.preventDefault();
       program.call("WheelTurned", event.deltaX / WHEEL_NOTCH[event.deltaMode], -event.deltaY / WHEEL_NOTCH[event.deltaMode]);

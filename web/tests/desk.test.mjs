@@ -16,6 +16,9 @@ pageTest("at a desk: a name and a drive by keys, with sound, a locked pointer an
   const { keyboard } = tab.page;
   await tab.where("buttonPlay");
   assert((await tab.picture("desk 1 garage")) > 200);
+  const session = await browser.context.newCDPSession(tab.page);
+  for (const type of ["mousePressed", "mouseReleased"]) // the thumb's button must not leave the page
+    await session.send("Input.dispatchMouseEvent", { type, x: 9, y: 9, button: "back", clickCount: 1 });
 
   // Sends keys in the way of other systems. The text that they type comes separately.
   const send = (more, ...keys) => tab.page.evaluate(([modifiers, events]) => {
