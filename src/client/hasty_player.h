@@ -2,7 +2,7 @@
 // For tests: a player who reads nothing. He presses every button within his reach twice in a row, by pointer and then
 // by key. That may cost him at most the largest number on the button.
 #include <doctest/doctest.h>
-#include <fmt/format.h>
+#include <fmt/ranges.h>
 
 #include <map>
 #include <set>

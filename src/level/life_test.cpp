@@ -1,4 +1,6 @@
 // The living town as a player meets it: its lights, its railway, its limits, and what it remembers of him.
+#include <fmt/ranges.h>
+
 #include "driver/car_controller_input.h"
 #include "engine/input/display.h"
 #include "foundation/clock.h"

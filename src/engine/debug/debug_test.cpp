@@ -14,6 +14,7 @@ class SampleWindow : public Component, public IDebugWindow {
  public:
   bool Loop = true;
   int Clicks = 0, Frames = 0;
+  std::string Station;
   std::string DebugTitle() const override { return "Radio"; }
   void DrawDebug(DebugGui& gui) override {
     ++Frames;
@@ -21,12 +22,13 @@ class SampleWindow : public Component, public IDebugWindow {
     Loop = gui.Toggle("Loop", Loop);
     gui.Slider("Volume", 0.6f, 0, 1);
     if (gui.Button("Play")) ++Clicks;
+    gui.TextField("Station", Station);
   }
 };
 DESCRIBE(SampleWindow) {}
 }  // namespace
 
-TEST_CASE("components have windows that are opened in a list, take clicks, and draw lines over the picture") {
+TEST_CASE("components have windows that are opened in a list, take clicks and keys, and draw lines over the picture") {
   REQUIRE(StartOffscreen(480, 270));
   auto& window = world.Create("radio").Add<SampleWindow>();
   DebugLines::Add({-1, 0, 3}, {1, 0.5f, 3}, {1, 0, 0, 1}, 1e9);
@@ -39,20 +41,27 @@ TEST_CASE("components have windows that are opened in a list, take clicks, and d
     debugOverlay.Draw(device.Screen(), view);
   };
   for (int i = 0; i < 3; ++i) frame();
-  auto clickDownFrom = [&](Vec2 place, const int& until) {
-    for (; place.y > 80 && until == 0; place.y -= 8)
-      for (auto what : {InputEvent::Kind::Move, InputEvent::Kind::ButtonDown, InputEvent::Kind::ButtonUp}) {
-        input.Feed({.What = what, .Position = place});
-        input.BeginFrame(0.02f);
-        debugOverlay.Handle(input);
-        frame();
-      }
+  using Kind = InputEvent::Kind;
+  auto feed = [&](const InputEvent& event) {
+    input.Feed(event);
+    input.BeginFrame(0.02f);
+    debugOverlay.Handle(input);
+    frame();
+  };
+  auto clickDownFrom = [&](Vec2 place, auto& until) {
+    for (; place.y > 60 && until == std::decay_t<decltype(until)>(); place.y -= 8) {
+      for (auto what : {Kind::Move, Kind::ButtonDown, Kind::ButtonUp}) feed({.What = what, .Position = place});
+      feed({.What = Kind::Text, .Text = "FM"});
+    }
   };
   CHECK(window.Frames == 0);  // each is opened in the list
   clickDownFrom({30, 250}, window.Frames);
   CHECK(window.Frames > 0);
   clickDownFrom({250, 240}, window.Clicks);
   CHECK(window.Clicks == 1);
+  clickDownFrom({250, 240}, window.Station);
+  for (auto what : {Kind::KeyDown, Kind::KeyUp}) feed({.What = what, .Key = Key::Backspace});
+  CHECK(window.Station == "F");
   device.Screen().Resolve();
   SavePng("build/pictures/debug-windows.png", device.Screen().Read());
   debugOverlay.Visible = false;

@@ -1,6 +1,6 @@
 #include "social/ui/chat_view.h"
 
-#include <fmt/format.h>
+#include <fmt/ranges.h>
 
 #include <algorithm>
 
