@@ -20,7 +20,7 @@ void Log(LogLevel level, std::string_view text) {
     observer->m_Function(level, text);
     taken |= observer->m_Exclusive;
   }
-  if (taken) return;
+  if (taken || level < LowestPrinted) return;
   static const char* prefixes[] = {"", "warning: ", "error: "};
   std::fprintf(stderr, "%s%.*s\n", prefixes[int(level)], int(text.size()), text.data());
 }

@@ -10,6 +10,7 @@
 namespace engine {
 
 enum class LogLevel { Info, Warning, Error };
+inline LogLevel LowestPrinted = LogLevel::Info;  // only observers get the lines below this level
 
 void Log(LogLevel level, std::string_view text);
 void Log(LogLevel level, fmt::string_view format, fmt::format_args arguments);

@@ -80,7 +80,7 @@ Task<ServerResponse> Networker::ConnectClientWitthOptionsAsync(ConnectionOptions
 void Networker::Listen() {
   m_Network->OnConnected.Add([this] { BecomeUsable().Detach(); });
   m_Network->OnDisconnected.Add([this](const std::string& reason) {
-    NetworkLogger::LogWarning("[Networker] Disconnected: {}", reason);
+    engine::LogWarning("[Networker] Disconnected: {}", reason);  // the player reads it in his terminal
     Disconect(DisconnectCause::ServerDisconnected);
   });
   m_Network->On(engine::CallId(RoomCall::ReceiveCommandFromServerRPC),
