@@ -20,7 +20,8 @@ void KeepScreenOn(bool on);  // also while nobody touches it
 bool HasNewerPage();         // the site offers another build by now; only a page can know
 void ReloadPage();
 
-// For the engine; the game calls Application::OpenLink and WriteFile.
+// For the engine; the game calls KeepScreenOn, Application::OpenLink and WriteFile.
+inline bool ScreenStaysOn = false;  // a wish that the window fulfils; a page does it by itself
 bool OpenInBrowser(const std::string& link);
 void MakeLasting(const std::string& path);                      // stores for good that a file was written or deleted
 bool MoveOver(const std::string& from, const std::string& to);  // in place of the file there; errno says why not

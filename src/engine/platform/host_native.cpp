@@ -26,7 +26,7 @@ const HostFacts& ThisHost() {
 }
 
 void Vibrate(int) {}
-void KeepScreenOn(bool) {}  // an open window holds off the screen saver all the time
+void KeepScreenOn(bool on) { ScreenStaysOn = on; }
 
 bool HasNewerPage() { return false; }
 void ReloadPage() {}

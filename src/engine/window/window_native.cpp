@@ -20,6 +20,7 @@
 #include "engine/core/log.h"
 #include "engine/input/display.h"
 #include "engine/input/input.h"
+#include "engine/platform/host.h"
 #include "engine/window/frame_pace.h"
 
 #if __has_feature(address_sanitizer)
@@ -136,6 +137,7 @@ std::string Window::Open(const WindowOptions& options) {
   SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
   SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
+  SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");  // a laptop with a forgotten game still locks and sleeps
   if (options.Mode == WindowMode::Offscreen) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return fmt::format("The display can't be opened: {}.", SDL_GetError());
   auto handle = std::make_unique<Handle>();
@@ -292,6 +294,10 @@ void Window::FollowWishes() {
     else
       SDL_StopTextInput();
   }
+  if (ScreenStaysOn && !Hidden())
+    SDL_DisableScreenSaver();
+  else
+    SDL_EnableScreenSaver();
 }
 
 void Window::Present() {

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "engine/input/input.h"
+#include "engine/platform/host.h"
 #include "engine/window/frame_pace.h"
 #include "engine/window/window.h"
 
@@ -51,6 +52,16 @@ TEST_CASE("each finger keeps a low number of its own, however far the display ha
     input.BeginFrame(0.02f);
     REQUIRE(!input.Events().empty());
     CHECK(input.Events().back().Button == touch.Expected);
+  }
+  window.Close();
+}
+
+TEST_CASE("a forgotten game lets the screen go dark, except where it wants it on") {
+  REQUIRE(window.Open({.Mode = WindowMode::Offscreen, .Width = 64, .Height = 64}) == "");
+  for (bool on : {false, true, false}) {
+    KeepScreenOn(on);
+    window.Poll();
+    CHECK(bool(SDL_IsScreenSaverEnabled()) == !on);
   }
   window.Close();
 }
