@@ -137,7 +137,6 @@ std::string Window::Open(const WindowOptions& options) {
   SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
   SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
-  SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");  // a laptop with a forgotten game still locks and sleeps
   if (options.Mode == WindowMode::Offscreen) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return fmt::format("The display can't be opened: {}.", SDL_GetError());
   auto handle = std::make_unique<Handle>();
@@ -297,7 +296,7 @@ void Window::FollowWishes() {
   if (ScreenStaysOn && !Hidden())
     SDL_DisableScreenSaver();
   else
-    SDL_EnableScreenSaver();
+    SDL_EnableScreenSaver();  // so that a laptop with a forgotten game locks and sleeps
 }
 
 void Window::Present() {
