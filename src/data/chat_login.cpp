@@ -1,8 +1,5 @@
 #include "data/chat_login.h"
 
-#include <algorithm>
-#include <array>
-
 #include "data/game_data.h"
 #include "data/network_save_system.h"
 #include "engine/platform/host.h"
@@ -25,10 +22,11 @@ static std::string LoginOfUnknownChat(const ISaveProvider& save = GameData::Curr
 }
 
 // True if the player has named a server, because he may be a guest there. In a browser there is only the page's own
-// server.
+// server. Other ports of this machine may belong to somebody else only if the player also needs a key for them.
 static bool IsVisit() {
   const auto isGiven = [](const char* option) { return engine::options.Given(option); };
-  return !engine::ThisHost().IsPage && std::ranges::any_of(std::array{"server", "region", "chat-port"}, isGiven);
+  return !engine::ThisHost().IsPage &&
+         (isGiven("server") || isGiven("region") || (isGiven("chat-port") && isGiven("service-key")));
 }
 // True if the present server can read all logins in this save anyway. Either it stores the save, or the game runs in a
 // browser, on that server's page. So nothing has to be hidden from its chat.

@@ -535,7 +535,8 @@ TEST_CASE_FIXTURE(SaveFixture,
                   "a login from an earlier version goes only to the chat at home, or to a server that has it already") {
   const engine::Options before = engine::options;
   for (bool isVisit : {false, true}) {
-    if (isVisit) engine::options.Set("server", "friends.example.org");
+    // While somebody else plays on this computer, the servers at home have other ports.
+    engine::options.Set(isVisit ? "server" : "chat-port", isVisit ? "friends.example.org" : "7790");
     for (bool isSignedIn : {false, true}) {
       CAPTURE(isVisit);
       CAPTURE(isSignedIn);

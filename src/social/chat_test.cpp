@@ -150,6 +150,7 @@ namespace {
 // Ann's save from an earlier version of the game. It has her login, but doesn't say which chat made it.
 struct Ann {
   explicit Ann(ChatWorld& world) {
+    engine::options.Set("server", "localhost");  // so she may be a guest there
     world.AddOther();
     Login = world.Heard[0].Content["id"].AsString();
     ExtId = world.OtherExtId();
