@@ -10,6 +10,15 @@ is_service() {
   (exec 3<>"/dev/tcp/127.0.0.1/$1" && printf 'GET /ping HTTP/1.0\r\n\r\n' >&3 && timeout 3 grep -q '"ok":true' <&3) 2>/dev/null
 }
 
+# is_others PORT...: whether another person's program listens on one of them. People's accounts have numbers from 1000 on. A
+# server that runs under a lower one was set up for everybody.
+is_others() {
+  local ports
+  printf -v ports '|%04X' "$@"
+  awk -v ports=":(${ports:1})$" -v own=$UID \
+    '$2 ~ ports && $4 == "0A" && $8 >= 1000 && $8 != own { found = 1 } END { exit !found }' /proc/net/tcp
+}
+
 started=()  # by process: the words of its start
 # start NAME PORT LOG COMMAND...: returns when it answers there
 start() {
