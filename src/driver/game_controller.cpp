@@ -4,7 +4,6 @@
 #include "driver/level_of_driver.h"
 #include "driver/mobile_controls.h"
 #include "driver/player_controller.h"
-#include "engine/platform/host.h"
 
 namespace Kiv {
 
@@ -16,9 +15,7 @@ void GameController::Init(CarController* car) {
   PlayerCar1 = car;
   // One set-up at a time: a car that is chosen meanwhile is the one that it takes.
   if (!m_InSetUp) SetUpPlayer().Detach();
-  KeepScreenOn(true);
 }
-void GameController::OnDisable() { KeepScreenOn(false); }
 
 Task<void> GameController::SetUpPlayer() {
   m_InSetUp = true;

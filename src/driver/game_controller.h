@@ -22,7 +22,6 @@ class GameController : public Singleton<GameController> {
   static void ChangeTimeScale(float delta);
 
  private:
-  void OnDisable() override;
   engine::Task<void> SetUpPlayer();
   bool m_InSetUp = false;
 };
