@@ -80,11 +80,11 @@ struct RawClient {
     for (ssize_t size; (size = recv(Handle, part, sizeof part, 0)) > 0;) all.append(part, size_t(size));
     return all;
   }
-  void Upgrade() {
+  void Upgrade(const std::string& fields = "X-Forwarded-For: made up\r\nX-Forwarded-For: 10.0.0.2\r\n") {
     Send(
         "GET / HTTP/1.1\r\nHost: x\r\nUpgrade: websocket\r\nConnection: Upgrade\r\n"
-        "Sec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\nSec-WebSocket-Version: 13\r\n"
-        "X-Forwarded-For: made up\r\nX-Forwarded-For: 10.0.0.2\r\n\r\n");
+        "Sec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\nSec-WebSocket-Version: 13\r\n" +
+        fields + "\r\n");
   }
 };
 
@@ -249,6 +249,27 @@ TEST_CASE("bad connections and servers are refused, with the reason") {
     CHECK(FramesUntil([&] { return socket.CurrentState() == WebSocket::State::Closed; }, [&] { secure.Step(); }));
     CHECK(log == "E1006");
     CHECK(reason.starts_with(refused.Reason));
+  }
+}
+
+TEST_CASE("a website that the player visits can't connect to the servers of his own machine") {
+  TestServer server({});  // which only this machine reaches
+  REQUIRE(server.Server);
+  const struct {
+    std::string Fields;
+    bool IsTaken;
+  } clients[] = {{"", true},  // the desktop game
+                 {"Origin: http://localhost:8080\r\n", true},
+                 {"Origin: http://127.0.0.1:8080\r\n", true},
+                 {"Origin: https://play.example.org\r\nX-Forwarded-For: 10.0.0.2\r\n", true},
+                 {"Origin: https://elsewhere.example.org\r\n", false},
+                 {"Origin: null\r\n", false}};
+  for (auto& client : clients) {
+    CAPTURE(client.Fields);
+    RawClient socket(server.Port);
+    socket.Upgrade(client.Fields);
+    char answer;
+    CHECK((recv(socket.Handle, &answer, 1, 0) == 1) == client.IsTaken);
   }
 }
 
