@@ -76,7 +76,7 @@ function(directories_of out path)
   set(${out} ${found} PARENT_SCOPE)
 endfunction()
 
-# APART: sources that others can't stand beside. EXCEPT: sources of programs, or * for all.
+# APART: sources that must be compiled alone, not in one file with others. EXCEPT: sources of programs, or * for all.
 # HOT: sub-folders that are optimised on a light floor too.
 function(folder path)
   cmake_parse_arguments(ARG "" "" "DEPENDS;LIBRARIES;TESTS_USE;APART;EXCEPT;HOT" ${ARGN})
@@ -143,7 +143,7 @@ function(folder path)
       add_test(NAME ${directory} COMMAND ${test} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
       set(patience 300)  # seconds; only a test that hangs takes so long
       if(SANITIZE)
-        set(patience 1500)  # which makes the town's tests several times slower
+        set(patience 1500)  # the town's tests are several times slower there
       endif()
       set_tests_properties(${directory} PROPERTIES TIMEOUT ${patience})
     endif()

@@ -316,7 +316,7 @@ void CameraController::TurnView(float delta) {
 void CameraController::PlaceBoom() {
   if (!CheckObstacles()) ApplyGForce();
   const Vec3 way = Object().Position() - CameraParentTransform->Position();
-  // Zero is for the driver's view only.
+  // Only in the driver's view is the free way zero.
   const float free = ActivePreset().IsFirstPerson ? 0 : std::max(Length(way) - Car->Size / 2, 0.1f);
   MainCamera->FreeWay = Normalized(way) * free;
 }

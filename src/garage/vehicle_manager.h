@@ -72,7 +72,7 @@ class VehicleManager : public engine::Component, public IInitializable {
   void Browse(int index);
   void PurchaseVehicle(const std::string& vehicleId, int indexForEvent, bool sendEvent, bool sendStatwellEvent);
 
-  int unlockedVehicles = 1;  // so many first ones are owned from the start
+  int unlockedVehicles = 1;  // how many cars, from the first on, every player has
   int m_WantedIndex = 0;     // where the browsing leads
   bool m_IsInitialized = false, m_IsChanging = false;
   std::function<void()> m_OnceItStands;

@@ -10,8 +10,6 @@ using Kelto::InteractionSystem::IInteraction;
 using Kelto::InteractionSystem::InteractionData;
 using Kelto::InteractionSystem::InteractionOptionalViewData;
 
-struct Stations {};
-
 namespace RepairStations {
 
 class RepairStation : public engine::Component, public IInteraction {

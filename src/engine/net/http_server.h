@@ -1,6 +1,6 @@
 #pragma once
 // A small HTTP server for JSON services. A gate looks at each request before its body is read, on the thread of all
-// sockets; the handler then runs on a worker thread and may block, also on the game thread (main_calls.h).
+// sockets; the handler then runs on a worker thread. It may wait there, also for the game's thread (main_calls.h).
 #include <cstdint>
 #include <functional>
 #include <memory>

@@ -18,7 +18,7 @@ struct RenderQuality {
   bool SoftShadows = true;
   float DetailBias = 1;  // multiplies the distances of levels of detail
   float Scale = 1;       // of the picture before it is stretched to the screen
-  int MostPixels = 0;    // the scene has at most so many before that scale; 0: no limit. The interface has all.
+  int MostPixels = 0;    // the most that the scene may have, before Scale; 0: no limit. The interface has all.
   // 0 to display.QualityLevels - 1. Without a graphics card the same levels have to make do with less.
   static RenderQuality Level(int level, bool software = false);
   float ScaleFor(int width, int height) const;

@@ -214,8 +214,8 @@ void ViewPainter::CollectLamps(const View& view, const Environment& environment,
   frame.Air.w = float(count);
 }
 
-// Program by program, as a change of it is the dearest; first those that hide much, last those that leave pixels out
-// or lie below all others. Within a program, from near to far.
+// Draws all that has the same shader together, because changing it costs the most. What hides much comes first; what
+// leaves pixels out, or lies below all others, comes last. With the same shader, near things come first.
 void ViewPainter::PlanOpaque() {
   std::ranges::sort(m_Opaque, {}, &DrawItem::Key);
   m_OpaqueRuns.clear();
@@ -264,7 +264,7 @@ void ViewPainter::PlanShadows(const View& view, const Environment& environment, 
     frame.Shadow[i] = toTexture * part.ToMap;
 
     for (const DrawItem& item : m_Casters) {
-      // The leaves of a crown stand out of its ball.
+      // Radius doesn't reach around all leaves of a tree.
       const float within = half + item.Place->Radius * (item.Part->Group ? 2 : 1);
       const Vec3 away = item.Place->Center - center;
       if (std::abs(Dot(away, right)) <= within && std::abs(Dot(away, up)) <= within)

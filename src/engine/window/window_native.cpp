@@ -65,7 +65,8 @@ struct Window::Handle {
   std::vector<std::optional<SDL_FingerID>> m_Fingers;
 };
 
-Window::~Window() {  // a display that has gone ends the program, and answers nobody any more
+// Leaves the window open. If the program ends because its display has gone, closing would wait for that for ever.
+Window::~Window() {
   [[maybe_unused]] static Handle* volatile s_Left;  // still known, and so no leak
   s_Left = m_Handle.release();
 }

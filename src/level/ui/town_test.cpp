@@ -78,7 +78,6 @@ TEST_CASE("a place to begin at is free until a car stands on it") {
 
 TEST_CASE("pumps fill the tanks that suit them, for those who can pay") {
   using namespace Gameplay::VehicleManagment::FuelStations;
-  using Gameplay::VehicleManagment::Stations;
   Drav::Town town;
   auto& car = *town.Level->SelectedVehicle;
   Collider& body = *car.VehicleBaseColliders[0];

@@ -96,7 +96,7 @@ class Traffic {
   std::vector<TrafficObstacle> Obstacles;
 
   void Step(float seconds);
-  // Puts a car onto a lane along a road, no faster than it can stop. False when there is no room.
+  // Puts a car onto a lane of a road, slow enough to stop in time. False when there is no room.
   bool Place(size_t car, int lane, float way, float room = 14);
   bool PlaceAnywhere(size_t car, int attempts, const std::function<bool(const engine::Vec3&)>& suits);
   void Hit(size_t car);  // it leaves its lane
