@@ -202,6 +202,7 @@ export class Tab {
     await this.page.waitForFunction(() => performance.getEntriesByName("first picture").length || window.message?.hidden === false, null, { polling: 100 });
     const success = await this.page.evaluate((text) => new Promise((resolve) => {
       if (!message.hidden) resolve(false);
+      new MutationObserver(() => message.hidden || resolve(false)).observe(message, { attributes: true }); // the game has crashed or ended
       kerbside.played = resolve;
       kerbside.program.call("PagePlay", text);
     }), steps);
