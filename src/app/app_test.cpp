@@ -23,7 +23,7 @@ TEST_CASE("server time keeps counting, one second a frame at most") {
   client.Run(3);
   CHECK(time.GetTimestamp() == 0);
   FakeServer::Answers = true;
-  REQUIRE(client.RunUntil([&] { return time.IsServerTimeInited(); }, 0.35f));  // it asks again at once
+  REQUIRE(client.RunUntil([&] { return time.IsServerTimeInited(); }, 1.2f));  // the game asks every second
   CHECK(time.GetTimestamp() == 1'000'000);
   FakeServer::Answers = false;
   engine::loop.Time.MaxDelta = 10;
@@ -48,6 +48,15 @@ TEST_CASE("server time keeps counting, one second a frame at most") {
   CHECK(told == 11);
   paused.Disconnect();
   unpaused.Disconnect();
+
+  int asked = 0;
+  services.AskServerTime = [&]() -> engine::Task<std::optional<int64_t>> {
+    ++asked;
+    co_return std::nullopt;
+  };
+  client.Run(60);
+  CHECK(asked > 5);
+  CHECK(asked < 15);  // while the server is away, its operator needs the machine
 }
 
 TEST_CASE("settings act at once and are kept in range") {

@@ -260,7 +260,7 @@ TEST_CASE("bad requests and their answers") {
   }
   const size_t lines = log.Lines.size();
   for (int i = 0; i < 3; ++i) CHECK(cipher.Decrypt(other.Encrypt("{}")) == "");
-  CHECK(log.Lines.size() == lines + 1);  // a game with another key asks in each frame
+  CHECK(log.Lines.size() == lines + 1);  // a game with another key asks again and again
   CHECK(server.Fetch(server.Request("POST", "/setsaves", std::string(5'000'000, 'a'))).Status == 413);
   CHECK(server.Fetch(server.Request("GET", "/ping?x=1", "")).Body == R"({"ok":true})");
   for (const std::string& line : log.Lines) CHECK(line.find(ann.Key.Id()) == line.npos);  // ids stay out of the log
