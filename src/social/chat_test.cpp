@@ -80,8 +80,17 @@ TEST_CASE("a player logs in, keeps his name, and comes back after a restart and 
   log.emplace();
   world.Server.reset();
   CHECK(world.StepUntil([] { return !ChatInitializer::Instance().IsConnected(); }));
-  world.StepUntil([end = engine::loop.Time.Real + 5] { return engine::loop.Time.Real > end; });
-  CHECK(log->Count(engine::LogLevel::Error) == 1);  // logged once, though the game tries again each second
+  {
+    int attempts = 0;
+    engine::Replaced count(TesselChat::ConnectionManager::InstallReferrer, [&]() -> engine::Task<std::string> {
+      ++attempts;
+      co_return "";
+    });
+    world.StepUntil([end = engine::loop.Time.Real + 30] { return engine::loop.Time.Real > end; });
+    CHECK(attempts > 2);
+    CHECK(attempts < 10);  // all players' games try to come back
+  }
+  CHECK(log->Count(engine::LogLevel::Error) == 1);  // logged once
   log.reset();
   world.StartServer(port);
   CHECK(world.StepUntil([] { return ChatInitializer::Instance().IsConnected(); }));

@@ -132,6 +132,7 @@ class ConnectionManager final : public engine::Living {
   engine::CancelSource m_Wanted;
   int64_t m_PingRemoteDate = 0;
   bool m_IsAway = false;  // the connection is lost, and that has been logged
+  double m_Pause = 1;     // seconds before the next attempt
 };
 
 class Chat {
