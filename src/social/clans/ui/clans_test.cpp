@@ -376,7 +376,7 @@ namespace {
 
 // Stands in for the game server's tournament of the gangs: answers with an event, and records the requests.
 struct GangsWeek {
-  std::atomic<bool> Answers = true;
+  std::atomic<int> Status = 200;
   std::mutex Mutex;
   std::string Event, Heard, Fault, Entries = "[]";
   std::unique_ptr<engine::HttpServer> Server;
@@ -384,7 +384,7 @@ struct GangsWeek {
   GangsWeek(std::string event, int64_t end) : Event(std::move(event)) {
     using Drav::ServiceServer::Encryption::EncryptionService;
     auto answer = [this, end](const engine::HttpHead& head, const std::string& body) {
-      if (!Answers) return engine::HttpReply{503, ""};
+      if (Status != 200) return engine::HttpReply{Status, ""};
       std::lock_guard lock(Mutex);
       if (head.Path.ends_with("/ctaddscore")) {
         const std::string score = EncryptionService::Default().Decrypt(body);
@@ -442,12 +442,16 @@ TEST_CASE("points that wait for the server count for the gang that the player ea
   engine::LogCapture log;
   server.Enter(world);
   REQUIRE(world.StepUntil([&] { return world.Clans->TournamentManager()->IsReady(); }));
-  server.Answers = false;
+  server.Status = 503;
   for (int points : {4711, 4712}) Triggers::InvokeDriftScoreReceived(points);
+  for (int status : {503, 429}) {  // the server is away, and then nginx lets nobody through
+    server.Status = status;
+    world.StepUntil([end = engine::loop.Time.Real + 70] { return engine::loop.Time.Real > end; });
+  }
   world.RestartWith({Gang("Rail", world.Clans->LocalUsedExtId)});
   REQUIRE(world.StepUntil([&] { return world.Clans->MyClan() && world.Clans->MyClan()->Id == "Rail"; }));
-  server.Answers = true;
-  CHECK(world.StepUntil([&] { return server.Hears("4712"); }));
+  server.Status = 200;
+  CHECK(world.StepUntil([&] { return server.Hears("4711") && server.Hears("4712"); }));
   CHECK_FALSE(server.Hears("Rail"));
 }
 
@@ -455,12 +459,12 @@ TEST_CASE("a gift counts in this week's tournament, also when the game learns of
   GangsWeek server("cexp", engine::DateTime::UtcNow().ToUnix() + 3600);
   ClanWorld world;
   engine::LogCapture log;
-  server.Answers = false;
+  server.Status = 503;
   server.Enter(world);
   world.Clans->Give(4711, 10, true);
   REQUIRE(world.StepUntil([&] { return world.Clans->MyClan()->TotalExperience == 4711; }));
   REQUIRE(world.StepUntil([] { return GameData::Current().GetString("clan_gifts", "") == "[]"; }));
-  server.Answers = true;
+  server.Status = 200;
   CHECK(world.StepUntil([&] { return server.Hears("4711"); }));
 }
 
