@@ -20,6 +20,7 @@ class Maker {
   #worker;
   #owed = new Map();
   #rest;
+  #hasCrashed = false; // and hasn't made a sound since
 
   constructor(code) {
     this.#code = code;
@@ -41,12 +42,19 @@ class Maker {
     worker.onmessage = ({ data }) => {
       this.#owed.get(data.id).resolve(data);
       this.#owed.delete(data.id);
+      this.#hasCrashed = false;
       if (this.#owed.size === 0) this.#rest = setTimeout(() => this.#dismiss(), IDLE);
     };
     worker.onerror = ({ message }) => {
+      if (worker !== this.#worker) return; // another one has its work
       this.#dismiss();
       if (!message) { // the worker's script didn't arrive
         this.#rest = setTimeout(() => this.#hire(), AGAIN);
+        return;
+      }
+      if (!this.#hasCrashed) { // the browser may have broken it, as it does with the game
+        this.#hasCrashed = true;
+        this.#hire();
         return;
       }
       for (const { resolve } of this.#owed.values()) resolve({ fault: `the maker of sounds has stopped: ${message}` });

@@ -5,6 +5,7 @@ import { claimProfile } from "./profile.js";
 
 export const DATA_FOLDER = "/data";
 const RETRY = 2000; // milliseconds after a failed write
+const PATIENCE = 5; // seconds for a second attempt, before the page reloads
 const LETTING_GO = 15; // seconds for the tab that had the profile, to let go of it; a sleeping tab can't
 const GAVE_UP = "kerbside/gave up"; // counts how often in a row
 // Where browsers have locks, no other tab can have the profile, so the browser was only slow.
@@ -68,6 +69,12 @@ class Shelf {
     this.#database = null;
   }
 
+  // Waits until the browser has stored all changes, but not for ever, since the device may be full.
+  async settle() {
+    await this.written;
+    for (let second = 0; second < PATIENCE && this.#pending.size > 0; ++second) await new Promise((resolve) => setTimeout(resolve, 1000));
+  }
+
   // A change stays pending until the browser has confirmed it.
   #write(isRepeated = false) {
     const changes = new Map([...this.#pending].filter(([path, bytes]) => this.#underWay.get(path) !== bytes));
@@ -122,6 +129,9 @@ export class Storage {
   }
   get written() {
     return this.#own.written;
+  }
+  settle() {
+    return this.#own.settle();
   }
 
   // Claims a profile, and returns the paths and bytes of its files. A failure never passes for an empty profile.

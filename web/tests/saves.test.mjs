@@ -18,7 +18,21 @@ async function moneyAtStart(tab) {
   return tab.money();
 }
 
-pageTest("purchases outlast a killed browser and a closed tab, and a second tab is a second player", async (open, site) => {
+// Crashes the game as the browser's engine does when it breaks the code. The browser refuses the last save at first.
+function crash(tab) {
+  return tab.page.evaluate(() => {
+    const { storage, program: { module } } = kerbside, { put } = IDBObjectStore.prototype;
+    IDBObjectStore.prototype.put = () => {
+      IDBObjectStore.prototype.put = put;
+      throw new DOMException("", "UnknownError");
+    };
+    module.FS.writeFile(`${storage.folder}/last`, "");
+    storage.keep(`${storage.folder}/last`);
+    module._PageFrame = () => { throw new Error("a crash"); };
+  });
+}
+
+pageTest("purchases outlast a killed browser, a crash and a closed tab, and a second tab is a second player", async (open, site) => {
   site.configureRemotely({ player_starting_money: START });
   const killed = await open("buyer", DESK);
   const guest = await killed.tab();
@@ -32,6 +46,17 @@ pageTest("purchases outlast a killed browser and a closed tab, and a second tab 
   const first = await browser.tab();
   assert.equal(await moneyAtStart(first), left);
   await first.picture("saves 2 after the kill");
+
+  await Promise.all([first.page.waitForEvent("load"), crash(first)]);
+  assert.equal(await moneyAtStart(first), left);
+  assert(await first.page.evaluate(() => kerbside.program.module.FS.analyzePath(`${kerbside.storage.folder}/last`).exists));
+  await first.page.evaluate(() => sessionStorage.setItem("kerbside/lost", Date.now())); // a slow start may have taken minutes
+  await crash(first);
+  await first.page.locator("#message", { hasText: "has stopped" }).waitFor(); // or it could go on like this for ever
+  await first.picture("saves 3 after two crashes");
+  await Promise.all([first.page.waitForEvent("load"), first.page.locator("#message button").click()]);
+  assert.equal(await moneyAtStart(first), left);
+  assert.deepEqual(first.errors.splice(0).filter((error) => !/a crash|didn't store/.test(error)), []);
 
   const second = await browser.tab();
   await second.until("key_second_player"); // or he would miss his car
@@ -88,5 +113,5 @@ pageTest("a page that is newer than its chat server still knows its player", asy
   const driven = (tab) => tab.lines.find((line) => line.startsWith("Distance: "));
   assert.notEqual(driven(founder), "Distance: 0"); // in the week's cup
   assert.equal(driven(ahead), driven(founder));
-  await ahead.picture("saves 3 ahead of its chat");
+  await ahead.picture("saves 4 ahead of its chat");
 });

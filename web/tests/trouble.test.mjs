@@ -47,6 +47,15 @@ pageTest("the page reports failures, and lost sounds and a lost picture come bac
 
   let offline = true;
   await browser.context.route("**/sound_maker.js", (route) => (offline ? route.abort() : route.continue()));
+  await browser.context.addInitScript(() => {
+    let crashes = 1; // for each page
+    window.Worker = class extends Worker {
+      postMessage(data) {
+        if (data.plan && crashes-- > 0) setTimeout(() => this.dispatchEvent(new ErrorEvent("error", { message: "a crash" })));
+        else super.postMessage(data);
+      }
+    };
+  });
   const tab = await browser.tab();
   await tab.where("buttonPlay");
   assert.equal(await tab.profile(), 1);
