@@ -129,7 +129,6 @@ async function reload() {
   save();
   halt();
   document.getElementById("curtain").hidden = false;
-  await Promise.resolve(); // the queued writes begin now
   await page.storage.settle();
   // A phone would take the new picture away, too, while the page is hidden.
   while (document.hidden) await new Promise((resolve) => document.addEventListener("visibilitychange", resolve, { once: true }));

@@ -5,7 +5,7 @@ import { claimProfile } from "./profile.js";
 
 export const DATA_FOLDER = "/data";
 const RETRY = 2000; // milliseconds after a failed write
-const PATIENCE = 5; // seconds for a second attempt, before the page reloads
+const PATIENCE = 5000; // milliseconds for a second attempt, before the page reloads
 const LETTING_GO = 15; // seconds for the tab that had the profile, to let go of it; a sleeping tab can't
 const GAVE_UP = "kerbside/gave up"; // counts how often in a row
 // Where browsers have locks, no other tab can have the profile, so the browser was only slow.
@@ -69,10 +69,9 @@ class Shelf {
     this.#database = null;
   }
 
-  // Waits until the browser has stored all changes, but not for ever, since the device may be full.
+  // Waits until the browser has stored all changes, but not for ever: the device may be full, or the database silent.
   async settle() {
-    await this.written;
-    for (let second = 0; second < PATIENCE && this.#pending.size > 0; ++second) await new Promise((resolve) => setTimeout(resolve, 1000));
+    for (let waited = 0; waited < PATIENCE && this.#pending.size > 0; waited += 100) await new Promise((resolve) => setTimeout(resolve, 100));
   }
 
   // A change stays pending until the browser has confirmed it.
@@ -127,7 +126,7 @@ export class Storage {
   get folder() {
     return `${DATA_FOLDER}/profile${this.profile}`;
   }
-  get written() {
+  get written() { // for tests
     return this.#own.written;
   }
   settle() {
