@@ -203,6 +203,38 @@ TEST_CASE("a player who calmly looks around by mouse turns the view at each fram
   world.Quit();
 }
 
+TEST_CASE("a car that begins to reverse is seen from behind, also after a slide and with the hand brake on") {
+  ui::LoadInterfaceContent();
+  GameSettings::SetMobilePlatform(false);
+  for (bool slides : {false, true}) {
+    CAPTURE(slides);
+    MakeTestGround();
+    TestCar test = MakeTestCar("marlin", "marlin");
+    auto* rig = content.New<PlayerController>("player/controller");
+    rig->Initialize(test.Car);
+    test.Car->CarControl = test.Keys;
+    FourKeys& keys = *test.Keys;
+    if (slides) {
+      keys.Up = true;
+      Pass(2.5f);
+      keys.Up = false;
+      keys.Steer = 1;
+    }
+    keys.Space = slides;
+    Pass(1.2f);
+    keys.Space = false;
+    keys.Down = true;
+    Pass(3);
+    keys.Down = false;
+    keys.Space = !slides;
+    Pass(1);
+    CHECK(test.Car->VehicleDirection() == -1);
+    const Vec3 ahead = rig->Camera->HorizontalRotation->LocalRotation() * Vec3::Forward;
+    CHECK(ahead.z > 0.9f);
+    world.Quit();
+  }
+}
+
 TEST_CASE("backed against a wall, the camera rises and looks over the car") {
   ui::LoadInterfaceContent();
   MakeTestGround();
