@@ -51,12 +51,16 @@ struct Speakers : TestYard {
       std::this_thread::sleep_for(std::chrono::milliseconds(1));
   }
   // As a level does it: the sounds are placed and the rig takes the car in one go.
-  Vehicle& Take(const std::string& path, float x) {
+  Vehicle& Enter(const std::string& path, float x = 0) {
     Vehicle& car = *content.New<Vehicle>(path);
     car.ResetVehicleTo({x, 0, 0}, {});
     car.Initialize(true, true, true);
     Rig->Initialize(car.CarController.get());
     Eyes->Object().SetParent(&car.Object(), false);
+    return car;
+  }
+  Vehicle& Take(const std::string& path, float x) {
+    Vehicle& car = Enter(path, x);
     Listen(2);
     return car;
   }
@@ -78,6 +82,26 @@ struct Speakers : TestYard {
       }
     }
     return {Loudness(sides, engine::Sound::Rate), PeakLevel(sides), Loudness(high, engine::Sound::Rate)};
+  }
+};
+
+struct Ear final : AudioDevice {
+  std::map<int, std::string> Playing;
+  std::vector<std::string> Heard;
+  int Start(AudioClip& clip, const VoiceState&, double) override {
+    Heard.push_back(clip.Name());
+    Playing[int(Heard.size())] = clip.Name();
+    return int(Heard.size());
+  }
+  void Change(int, const VoiceState&) override {}
+  double Offset(int) const override { return 0; }
+  void Stop(int voice) override { Playing.erase(voice); }
+  void Finish(int voice) override { Playing.erase(voice); }
+  long Count(const std::string& beginning) const {
+    return std::ranges::count_if(Heard, [&](auto& name) { return name.starts_with(beginning); });
+  }
+  bool Sounds(const std::string& beginning) const {
+    return std::ranges::any_of(Playing, [&](auto& voice) { return voice.second.starts_with(beginning); });
   }
 };
 
@@ -140,25 +164,6 @@ TEST_CASE("at the default settings the engine is louder than music, a phone play
 }
 
 TEST_CASE("what a car plays fits its engine and its wheels") {
-  struct Ear final : AudioDevice {
-    std::map<int, std::string> Playing;
-    std::vector<std::string> Heard;
-    int Start(AudioClip& clip, const VoiceState&, double) override {
-      Heard.push_back(clip.Name());
-      Playing[int(Heard.size())] = clip.Name();
-      return int(Heard.size());
-    }
-    void Change(int, const VoiceState&) override {}
-    double Offset(int) const override { return 0; }
-    void Stop(int voice) override { Playing.erase(voice); }
-    void Finish(int voice) override { Playing.erase(voice); }
-    long Count(const std::string& beginning) const {
-      return std::ranges::count_if(Heard, [&](auto& name) { return name.starts_with(beginning); });
-    }
-    bool Sounds(const std::string& beginning) const {
-      return std::ranges::any_of(Playing, [&](auto& voice) { return voice.second.starts_with(beginning); });
-    }
-  };
   Speakers speakers;
   for (const char* clips : {"car/", "exhausts/", "tyres/"}) speakers.Make(clips);
   struct {
@@ -168,10 +173,7 @@ TEST_CASE("what a car plays fits its engine and its wheels") {
     CAPTURE(path);
     audio.UseDevice(std::make_unique<Ear>());
     const Ear& ear = *static_cast<Ear*>(audio.Device());
-    Vehicle& car = *content.New<Vehicle>(path);
-    car.Initialize(true, true, true);
-    speakers.Rig->Initialize(car.CarController.get());
-    speakers.Eyes->Object().SetParent(&car.Object(), false);
+    Vehicle& car = speakers.Enter(path);
     Kiv::FourKeys& keys = speakers.KeysOf(car);
     speakers.Wait(0.5f);  // it starts
     const auto& smoke = *car.VFX->Object().FindChild("exhaust")->Get<ParticleSystem>();
@@ -197,6 +199,35 @@ TEST_CASE("what a car plays fits its engine and its wheels") {
     speakers.Eyes->Object().SetParent(nullptr);
     world.Destroy(&car.Object());
   }
+}
+
+TEST_CASE("a car that brushes a wall or hits a cone sounds softer than one that crashes") {
+  Speakers speakers;
+  speakers.Make("impacts/");
+  Drav::DataTransfer::SetSceneMode(Drav::SceneMode::Garage);  // where a car counts as seen, though nothing is drawn
+  audio.UseDevice(std::make_unique<Ear>());
+  const Ear& ear = *static_cast<Ear*>(audio.Device());
+  struct {
+    Vec3 Velocity;
+    float Mass;  // of the obstacle; 0: a wall
+    bool Crash;
+  } hits[] = {{{2, 0, 20}, 0, false}, {{20, 0, 2}, 4, false}, {{20, 0, 2}, 0, true}};
+  for (const auto& [velocity, mass, crash] : hits) {
+    CAPTURE(velocity.x);
+    CAPTURE(mass);
+    Vehicle& car = speakers.Enter("vehicles/marlin");
+    speakers.Wait(1);
+    SceneObject& obstacle = speakers.Block("obstacle", {2, 1.1f, 0}, {2, 2, 40});
+    if (mass > 0) obstacle.Add<RigidBody>().SetMass(mass);
+    car.CarController->RB->SetVelocity(velocity);
+    speakers.Wait(0.3f);
+    CHECK(ear.Count("impacts/soft") > 0);
+    CHECK((ear.Count("impacts/heavy") > 0) == crash);
+    speakers.Eyes->Object().SetParent(nullptr);
+    world.Destroy(&car.Object());
+    world.Destroy(&obstacle);
+  }
+  Drav::DataTransfer::SetSceneMode(Drav::SceneMode::None);
 }
 
 TEST_CASE("a weak device's engine has one layer, which follows revs and throttle and stops with the engine") {
