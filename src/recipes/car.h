@@ -8,8 +8,9 @@
 //                 rounds the upper rim, `crown` vaults the lid, `lid` folds it
 //   cuts          outlines that become panels or, with `in`, details of an earlier one: on `top`, `side`, `front` or
 //                 `back` in metres, on the cabin's `window`, `screen` or `rear` as [z or x at its foot, height 0 to 1]
-//   add           boxes, balls, tubes, bands around the body, the spare wheel; `spoiler` marks what goes
-//                 when another spoiler is mounted; tubes whose names begin with "exhaust" blow from their ends
+//   add           boxes, balls, tubes, bands around the body, the spare wheel; a box with `in` falls off with that
+//                 panel; `spoiler` marks what goes when another spoiler is mounted; tubes whose names begin with
+//                 "exhaust" blow from their ends
 //   stretch       metres that a variant is longer, wider or higher than its base, with round arches: `nose`, `middle`
 //                 (wheelbase), `tail`, `wide` (each side), `deep` (flanks), `tall` (cabin), `lift` (above its wheels)
 //   engine        z of the engine; by default it lies over the front axle

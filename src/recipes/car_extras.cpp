@@ -97,7 +97,8 @@ void CarMaker::AddExtras() {
     if (m_Low && extra.Flag("small")) continue;
     int material = MaterialOf(extra.Text("mat", "trim"));
     bool mirror = !extra.Flag("single");
-    m_ExtraPart = extra.Flag("spoiler") ? "spoiler" : "body";
+    m_ExtraPart = extra.Flag("spoiler") ? "spoiler" : extra.Text("in", "body");
+    if (extra.Has("in") && PartNamed(m_ExtraPart) < 0) extra["in"].Refuse("the car has no such panel");
     if (extra.Has("box")) {
       Vec3 center = extra["box"][size_t(0)].Triple();
       Box(material, center, extra["box"][1].Triple(), extra.Number("taper", 1), mirror && center.x != 0);

@@ -81,8 +81,13 @@ TEST_CASE("a car in the scene has panels, wheels, lamps and plates, and shares i
   CHECK(bonnet->Mesh() == other.Panel("bonnet")->Mesh());
   Dent(bonnet->OwnMesh().Edit(), {0, 0.9f, 1.5f}, {0, -0.2f, 0}, 0.8f);
   CHECK(bonnet->Mesh() != other.Panel("bonnet")->Mesh());
-  CHECK(car.Panel("front door left"));
-  CHECK(car.Panel("front door right"));
+  const Recipe handle = Recipe::Load("cars/saloon")["add"]["handle"]["box"];
+  for (auto [door, side] : {std::pair("front door left", -1.f), {"front door right", 1.f}}) {
+    REQUIRE(car.Panel(door));
+    const Vec3 corner = (handle[size_t(0)].Triple() + handle[1].Triple() * 0.5f) * Vec3{side, 1, 1};
+    CHECK(std::ranges::any_of(car.Panel(door)->Mesh()->Vertices(),  // the door takes its handle along when it falls off
+                              [&](const Vertex& vertex) { return Distance(vertex.Position, corner) < 1e-3f; }));
+  }
   CHECK(car.Wheel(0)->LocalPosition().x > 0.5f);
   CHECK(car.Wheel(3)->LocalPosition().z < -1);
   CHECK(car.FrontPlate()->LocalPosition().z > 2);
