@@ -11,8 +11,9 @@ DESCRIBE(GivesWay) {
 }
 
 bool GivesWay::IsRivalUp() const {
-  if (m_Rival == Rival::Event)
-    return engine::world.FindFirst<Drav::Multiplayer::Client::GameEvents::GameEventsGameplayPanel>(false);
+  using namespace Drav::Multiplayer::Client::GameEvents;
+  if (m_Rival == Rival::Event) return engine::world.FindFirst<GameEventsGameplayPanel>(false);
+  if (m_Rival == Rival::Results) return engine::world.FindFirst<GameEventsEndedInfoPanel>(false);
   return engine::Ref(EntryPoint::Get<Kelto::InteractionSystem::InteractionController>())->IsInteractionActive();
 }
 

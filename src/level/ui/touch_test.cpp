@@ -320,13 +320,20 @@ TEST_CASE("the chat with a job's client leaves the pedals free, and one tap on a
   CHECK_FALSE(jobs.CurrentStartedQuest());
 }
 
-TEST_CASE("the mission's card gives way while the score of an event is shown") {
+TEST_CASE("the mission's card gives way to the score of an event, and that and the next event to the results") {
   Ground ground;
   auto* mission = Seen(ground.Hud, "missionPlace").Get<engine::ui::CanvasGroup>();
   CHECK(mission->Alpha() == 1);
   SceneObject* score = engine::content.New("game_events/score_touch", &ground.Hud.Object());
   Frames(1);
   CHECK(mission->Alpha() == 0);
+  SceneObject* next = engine::content.New("game_events/next_touch", &ground.Hud.Object());
+  SceneObject* results = engine::content.New("game_events/results", &ground.Hud.Object());
+  for (bool shown : {true, false}) {
+    results->SetActive(shown);
+    Frames(1);
+    for (SceneObject* panel : {score, next}) CHECK(panel->Get<engine::ui::CanvasGroup>()->Alpha() == (shown ? 0 : 1));
+  }
   score->SetActive(false);
   Frames(1);
   CHECK(mission->Alpha() == 1);
