@@ -94,13 +94,20 @@ TEST_CASE("a drift counts for quests and for the gang's tournament also when the
   CHECK(forGang == points);
 }
 
-TEST_CASE("when a quest ends, the player's cars count for the next one at once") {
+TEST_CASE("when a quest ends or begins, the player's cars count at once") {
   Drav::Town town;
   Play(0.5f);  // the cars were counted at the start
-  for (const char* car : {"8b08ad0bffb5493585a3e019ce2f62a7", "48e554a3e4b24e48acabf049e3dbd334"})
-    Drav::GameData::Current().SetBool(std::string(Drav::GameConstants::SAVE_KEY_VEHICLE_PURSHASE) + car, true);
+  auto own = [](const std::string& car) {
+    Drav::GameData::Current().SetBool(Drav::GameConstants::SAVE_KEY_VEHICLE_PURSHASE + car, true);
+  };
+  own("8b08ad0bffb5493585a3e019ce2f62a7");
   REQUIRE(Counted("feat_cars_1") == 0);
-  world.FindFirst<Drav::QuestController>()->SendMessage({Drav::QuestMessageType::SurviveOnDerbyTotal, 300});
+  auto& quests = *world.FindFirst<Drav::QuestController>();
+  quests.SendMessage({Drav::QuestMessageType::SurviveOnDerbyTotal, 300});
+  Play(0.1f);
+  CHECK(Counted("feat_cars_1") == 1);
+  own("48e554a3e4b24e48acabf049e3dbd334");
+  quests.CreateQuest(engine::content.Find<QuestSystem::SingleQuestConfig>("quests/chain_drive"), "test", false);
   Play(0.1f);
   CHECK(Counted("feat_cars_1") == 2);
 
