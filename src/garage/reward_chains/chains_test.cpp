@@ -59,6 +59,8 @@ TEST_CASE("a chain of rewards") {
     grid().Open();
     stage.Push(grid(), "slot2");
     stage.TakeAll();
+    stage.Push(grid(), "slot1");  // it is finished, and the next one's advert is for whoever presses that
+    CHECK_FALSE(stage.EndAdvert());
     for (bool watched : {false, true}) {
       CHECK(chain().currentSlotStatus == RewardChainSlotStatus::Unlocked);
       stage.Push(grid(), "slot3");
