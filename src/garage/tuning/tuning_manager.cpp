@@ -217,7 +217,7 @@ void TuningManager::TryBuyTuning() {
         bought = true;
         break;
       default:  // won elsewhere, and not on a visit
-        if (IsCarRepairShop()) return;
+        if (IsCarRepairShop()) return Toast::Show(Translate("tuning_not_on_visit"), 5);
         OpenUnlockPanel(button.UnlockType());
         return OnSelectAnyTuning(button.Type());
     }

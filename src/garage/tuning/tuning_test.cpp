@@ -8,6 +8,7 @@
 #include "economy/reward_views.h"
 #include "economy/shop/no_money_panel.h"
 #include "engine/ui/pictures.h"
+#include "foundation/ui/toast.h"
 #include "garage/testing.h"
 #include "garage/tuning/number_plate_panels.h"
 #include "garage/tuning/tuning_kinds.h"
@@ -130,6 +131,11 @@ TEST_CASE("crystals pay for an element, a prize leads to where it is won, and an
     CHECK(panel->IsOpen() == !visit);
     CHECK(fitted() == neon);
     panel->Close();
+    if (!visit) continue;
+    stage.Wait(0.1f);
+    REQUIRE(Toast::Instance().View());
+    CHECK(Toast::Instance().View()->Object().GetInChildren<engine::ui::Text>()->Shown() ==
+          engine::Translate("tuning_not_on_visit"));
   }
   UniversalReward::ShowUnlockTuning(stage.Cars().CurrentConfig(), TuningType::Neon, 8);
   stage.Wait(0.2f);
