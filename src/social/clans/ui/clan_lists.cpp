@@ -168,6 +168,7 @@ void ClanListPanel::ShowContent() {
 void ClanListPanel::OnSearch(const std::string& search) {
   m_SearchQuery = search;
   UpdateClanList();
+  InPage(0);
 }
 
 ClanPtrs ClanListPanel::FilteringClans(ClanPtrs clans) const {

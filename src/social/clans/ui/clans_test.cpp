@@ -225,6 +225,8 @@ TEST_CASE("gangs are found page by page or by name, and a row leads to its gang 
   CHECK(rows().size() == 10);
   list.PrevPage();
   CHECK(rows().size() == 3);
+  list.OnSearch("gang");
+  CHECK(rows().size() == 10);
 
   // The list changes while he presses "Join", and another gang takes the row's place.
   auto join = [&] {
