@@ -162,7 +162,8 @@ engine::Task<void> LowriderControler::SpawnItems(engine::CancelToken token) {
     item->Type = RandomType();
     item->Item = ObjectPoolSystem::Instantiate(*m_ItemProtoform, m_Screen->ViewportPanel->Content.get());
     item->Item->SetType(item->Type);
-    item->Item->SetSize({});  // until it is placed
+    item->Item->SetAnchoredPosition({});  // without a place, it would fill the track
+    item->Item->SetSize({});              // until MoveItems shows it
 
     float gap = m_MaxDelay - (m_MaxDelay - m_MinDelay) * m_CurrentSpeed / m_MaxSpeedGame;
     float change = engine::random.Value();

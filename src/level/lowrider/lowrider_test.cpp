@@ -54,11 +54,18 @@ TEST_CASE("the lowrider game is explained and played to a score, also after a tr
   auto press = [&](TypeItem type) {
     game->Press(type == TypeItem::Left, type == TypeItem::Right, type == TypeItem::Up, type == TypeItem::Down);
   };
+  float widest = 0;
   for (int hit = 0; hit < 3; ++hit) {  // each in the middle; three in a row raise the multiplier
-    for (int i = 0; i < 2000 && (!game->Pending() || game->Pending()->Progress < 0.5f); ++i) Play(0.02f);
+    for (int i = 0; i < 2000 && (!game->Pending() || game->Pending()->Progress < 0.5f); ++i) {
+      Play(0.02f);
+      for (auto* arrow : screen.Content->GetAllInChildren<Gameplay::LowriderGame::UI::LowriderUIItem>(false))
+        widest = std::max(widest, arrow->Get<engine::ui::RectTransform>()->Width());
+    }
     REQUIRE(game->Pending());
     press(game->Pending()->Type);
   }
+  CHECK(widest > 0);
+  CHECK(widest < screen.Viewport->Height());
   CHECK(added == doctest::Approx(300));
   CHECK(jumps == 3);
   CHECK(game->Multiplier() == 1.5f);
