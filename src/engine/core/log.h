@@ -28,6 +28,10 @@ template <class First, class... A> void LogError(fmt::format_string<First, A...>
   Log(LogLevel::Error, format, fmt::make_format_args(first, rest...));
 }
 
+// Returns the line to print for `text`. A part of that may come from a stranger, and terminals obey control characters.
+// So each of them becomes a blank. That includes line breaks, which could forge another line.
+std::string PrintedLine(LogLevel level, std::string_view text);
+
 // The text of the exception that is being handled.
 std::string CurrentError();
 

@@ -2,7 +2,6 @@
 
 #include <poll.h>
 
-#include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <utility>
@@ -36,9 +35,7 @@ void LogLimit::Take(engine::LogLevel level, std::string_view text) {
     ++kind.LeftOut;
     return;
   }
-  constexpr const char* prefixes[] = {"", "warning: ", "error: "};
-  std::string line = prefixes[int(level)] + std::string(engine::FirstUnits(text, longestLine));
-  std::ranges::replace_if(line, [](char c) { return c >= 0 && c < ' '; }, ' ');
+  std::string line = engine::PrintedLine(level, engine::FirstUnits(text, longestLine));
   if (size_t leftOut = std::exchange(kind.LeftOut, 0)) line += fmt::format(" (after {} more of its kind)", leftOut);
   m_Write(line);
 }
