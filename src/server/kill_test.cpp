@@ -78,6 +78,7 @@ void RunFor(std::chrono::milliseconds time) {
 }  // namespace
 
 TEST_CASE("a server that is killed under load has everything that it accepted") {
+  signal(SIGHUP, [](int) {});  // nohup makes the test ignore it. The server would do so, too, but inherits no handler.
   TestFolder folder;
   std::vector<SavingPlayer> players(8);
   engine::Random random(7);
