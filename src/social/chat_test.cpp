@@ -548,6 +548,7 @@ TEST_CASE("friends, ignored players and clans") {
   clans.AddXp(50);
   CHECK(world.StepUntil([&] { return clans.Clans()[0].Experience == 50; }));
   CHECK(refusal(clans.TransferOwnership(other)) == "");
+  clans.KickMember(other);  // only the new owner may do that, so both are still members below
   CHECK(refusal(clans.TransferOwnership(me)) == "CLAN_NOT_OWNER");
 
   // Friends, ignored players and clans are there after a restart.
