@@ -588,6 +588,26 @@ TEST_CASE("the game survives faulty and huge messages of the chat, and keeps no 
   CHECK(world.Module().GetHistory(ChatRoom::Private("0", "")).size() == 1);  // a friend's conversation is kept
   CHECK(world.Module().GetHistory(ChatRoom::Private("1", "")).empty());
   CHECK(Text(world.Module().GetHistory(ChatRoom::Private("299", "")).at(0)).Text.size() == 500);
+
+  // Saved texts stay on the device, also after a visit to a stranger's chat.
+  const std::string home = engine::preferences.GetString("oldest_chat");
+  auto isSaved = [](const std::string& chat) {
+    ChatLogin::Meet(chat);
+    return !ChatHistoryManager::LoadChatUsers().empty();
+  };
+  auto save = [&](const std::string& chat, size_t bytes) {
+    ChatLogin::Meet(chat);
+    ChatHistoryManager::SaveChatUsers({{std::string(bytes, 'x'), {}}});
+    return isSaved(chat);
+  };
+  CHECK(save(home, 9'000'000));
+  CHECK(save("friend", 1000));
+  CHECK(save("stranger", 10'000'000));
+  CHECK(save("stranger again", 9'000'000));
+  CHECK_FALSE(isSaved("stranger"));
+  CHECK_FALSE(save("stranger", 20'000'000));
+  CHECK(isSaved("friend"));
+  CHECK(isSaved(home));
 }
 
 TEST_CASE("bad words are found in names, also when they are disguised") {

@@ -39,6 +39,12 @@ std::string Preferences::GetString(std::string_view key, std::string_view otherw
   auto value = m_Values.find(key);
   return value == m_Values.end() ? std::string(otherwise) : value->second.AsString(otherwise);
 }
+std::vector<std::string> Preferences::Keys(std::string_view prefix) const {
+  std::vector<std::string> keys;
+  for (auto value = m_Values.lower_bound(prefix); value != m_Values.end() && value->first.starts_with(prefix); ++value)
+    keys.push_back(value->first);
+  return keys;
+}
 
 void Preferences::Set(std::string_view key, JsonValue value) {
   auto old = m_Values.find(key);

@@ -4,6 +4,7 @@
 #include <map>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "engine/loop/task.h"
 #include "engine/types/json.h"
@@ -24,6 +25,7 @@ class Preferences final : public Living {
   void SetFloat(std::string_view key, float value) { Set(key, value); }
   void SetString(std::string_view key, std::string_view value) { Set(key, value); }
   bool Has(std::string_view key) const { return m_Values.contains(key); }
+  std::vector<std::string> Keys(std::string_view prefix) const;  // all that begin with it
   void Delete(std::string_view key);
   void DeleteAll();
   bool Save();  // now; false when it failed, and then the next save tries again
