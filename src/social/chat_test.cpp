@@ -608,6 +608,13 @@ TEST_CASE("the game survives faulty and huge messages of the chat, and keeps no 
   CHECK_FALSE(save("stranger", 20'000'000));
   CHECK(isSaved("friend"));
   CHECK(isSaved(home));
+
+  // A chat shows who it is only once in a connection. Otherwise the save would keep a login for each new id.
+  const std::string login = ChatLogin::Present();
+  const Message another{.Content = Content({{"answer", engine::AccountKey::Generate().Answer("")}}),
+                        .Type = TypeMessage::WHO_IS_THERE};
+  socket.HandleMessage(engine::Save(another, WireFormat));
+  CHECK(ChatLogin::Present() == login);
 }
 
 TEST_CASE("bad words are found in names, also when they are disguised") {
