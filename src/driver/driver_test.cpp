@@ -11,6 +11,7 @@
 #include "driver/player_controller.h"
 #include "driver/target_frame_switch.h"
 #include "engine/debug/testing.h"
+#include "engine/render/testing.h"
 #include "engine/ui/testing.h"
 #include "foundation/game_events.h"
 #include "vehicle_sim/testing.h"
@@ -298,6 +299,37 @@ TEST_CASE("a driver who looks back does so over one shoulder") {
   }
 }
 
+TEST_CASE("a driver sees his car through the smoke of its tyres, which is as dense at each frame rate") {
+  REQUIRE(StartOffscreen(320, 180));
+  ui::LoadInterfaceContent();
+  GameSettings::SetMobilePlatform(false);
+  for (int rate : {60, 20}) {
+    CAPTURE(rate);
+    engine::random = Random(5);
+    MakeTestGround();
+    TestCar test = MakeTestCar("marlin", "marlin");
+    test.Object.Get<PlainVehicle>()->AlwaysVisible = true;
+    Seat(test);
+    test.Keys->Up = true;
+    Pass(4.2f);
+    test.Keys->Space = true;
+    test.Keys->Steer = 1;
+    for (int frame = 0; frame < rate * 3 / 2; ++frame) world.Frame(1. / rate);
+    auto blue = [] {  // The car is blue, and smoke makes it pale.
+      renderer.DrawFrame();
+      const Color car = device.Screen().Read().Average(110, 95, 90, 30);
+      return car.b - car.r;
+    };
+    const float seen = blue();
+    world.FindObject("tyreSmoke")->SetActive(false);
+    const float share = seen / blue();
+    CHECK(share > 0.45f);
+    CHECK(share < 0.75f);
+    world.Quit();
+  }
+  renderer.FollowDisplay = true;  // The other tests need it.
+}
+
 TEST_CASE("backed against a wall, the camera rises and looks over the car") {
   ui::LoadInterfaceContent();
   MakeTestGround();
@@ -389,6 +421,6 @@ TEST_CASE("a camera that widens with speed keeps the models of its normal view")
   Pass(0.04f);
   CHECK(LevelsOfDetail::Bias > bias * 1.8f);
   world.Quit();
-  CHECK(LevelsOfDetail::Bias == RenderQuality::Level(3).DetailBias);
+  CHECK(LevelsOfDetail::Bias == renderer.Quality.DetailBias);
   choose(Display().QualityLevel);
 }
