@@ -91,7 +91,7 @@ engine::Task<void> LevelVehicleManager::UpdateCurrentVehicleAsync() {
   }
   if (!m_Container->IsHasInCacheProtoformVehicle(id)) {
     co_await LoadingResourcesPanel::ShowAsync(token);
-    co_await engine::Frames(2, token);  // it has to be drawn before building the car holds everything up
+    co_await engine::Frames(2, token);  // the pressed button is drawn before building the car holds everything up
   }
   Vehicle* protoform = co_await m_Container->GetVehicleProtoformByIdAsync(id, token);
   LoadingResourcesPanel::Hide(token);

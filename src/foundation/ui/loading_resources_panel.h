@@ -38,6 +38,8 @@ class LoadingResourcesPanel : public BasePanel {
   };
   static std::span<const Stage> Stages(Profile profile);
   static const Stage* FindStage(Profile profile, float progress);
+  engine::Task<void> AppearLater();  // until then it only keeps clicks away
+  void Appear();
   engine::Task<void> RunStaged(Profile profile, engine::CancelToken token, int totalMs);
 
   static inline engine::Ref<LoadingResourcesPanel> m_ActiveInstance;

@@ -1,4 +1,5 @@
 // Tests the panels that open over a screen: messages, menus of actions, and the loading overlay.
+#include "engine/ui/interface.h"
 #include "foundation/ui/information_panel.h"
 #include "foundation/ui/loading_resources_panel.h"
 #include "foundation/ui/popup_controller.h"
@@ -75,6 +76,20 @@ TEST_CASE("the loading overlay stays while anybody needs it, and tells how far i
   LoadingResourcesPanel::ShowAsync(second.Token()).Detach();
   auto* panel = LoadingResourcesPanel::Active();
   REQUIRE(panel);
+  auto alpha = [&] { return panel->Get<ui::CanvasGroup>()->Alpha(); };
+  // Nothing is seen of a job that ends at once, but no click gets through.
+  CHECK(alpha() == 0);
+  CHECK(Panels::Canvas().Covers({600, 400}, panel->Object()));
+  stage.Wait(0.2f);
+  LoadingResourcesPanel::Hide(first.Token());
+  LoadingResourcesPanel::Hide(second.Token());
+  LoadingResourcesPanel::ShowAsync(first.Token()).Detach();
+  LoadingResourcesPanel::ShowAsync(second.Token()).Detach();
+  stage.Wait(0.1f);
+  CHECK(alpha() == 0);
+  stage.Wait(0.2f);
+  CHECK(alpha() == 1);
+  CHECK(ui::hiddenBelow == ui::Layer::Scene);  // what he looked at is still there
   auto& label = *panel->Object().FindChild("label")->Get<ui::Text>();
   LoadingResourcesPanel::StartStagedProgress(LoadingResourcesPanel::Profile::Vehicles, first.Token(), 2000).Detach();
   CHECK(label.Shown() == "Loading cars [0.0%]");
