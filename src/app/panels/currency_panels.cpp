@@ -23,6 +23,8 @@ void CurrencyPanel::OnEnable() {
   if (int balance = Currency().Get(); balance != m_Previous) {
     m_Previous = 0;
     UpdateView(balance);
+  } else {
+    KeepRoomFor(balance);  // it may have begun to count to a longer one
   }
   m_WhileEnabled += OnChanged().Add(this, &CurrencyPanel::UpdateView);
 }
@@ -40,10 +42,18 @@ void CurrencyPanel::UpdateView(int value) {
 engine::Routine CurrencyPanel::Count(int value) {
   bool down = value < m_Previous;
   if (m_AnimateColor) m_Number->SetColor(down ? m_ColorDecrease : m_ColorIncrease);
+  KeepRoomFor(std::max(m_Previous, value));
   m_Counting = StartRoutine(m_AnimatorNumber.Animation(m_Number.get(), m_Previous, value, down ? 0.3f : 0.5f, "{0}"));
   co_await m_Counting;
+  KeepRoomFor(value);
   m_Number->SetColor(m_DefaultColor);
   m_Previous = value;
+}
+void CurrencyPanel::KeepRoomFor(int number) {
+  const std::string shown = m_Number->Shown();
+  m_Number->Show(std::string(std::to_string(number).size(), '0'));  // no digit is wider
+  m_Number->Get<engine::ui::RectTransform>()->SetSize(m_Number->Wanted(0).x, 0);
+  m_Number->Show(shown);
 }
 
 Data::PlayerCurrency& MoneyPanel::Currency() const { return PlayerData::Money(); }

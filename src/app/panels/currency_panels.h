@@ -21,6 +21,7 @@ class CurrencyPanel : public BasePanel {
 
  private:
   engine::Routine Count(int value);
+  void KeepRoomFor(int number);  // and for all shorter ones, so that the buttons beside it don't tremble
   engine::Ref<engine::ui::Text> m_Number;
   engine::Ref<engine::ui::Button> m_ButtonStore;
   bool m_AnimateColor = true, m_ClickToStore = false;

@@ -492,6 +492,23 @@ TEST_CASE("money counts, hints follow the player's choice, and cheats stay out o
   money->SetActive(true);
   stage.Wait(1);
   CHECK(stage.TextOf(*money->Get<UI::MoneyPanel>(), "number") == "200");
+  auto room = [&] { return money->FindChild("number")->Get<ui::RectTransform>()->Width(); };
+  const float three = room();
+  PlayerData::Money().Set(1000);
+  stage.Wait(0.02f);
+  const float four = room();
+  CHECK(four > three);
+  for (int i = 0; i < 40; ++i) {
+    stage.Wait(0.02f);
+    CHECK(room() == four);  // or the buttons beside it would tremble
+  }
+  PlayerData::Money().Set(111);
+  money->SetActive(false);
+  PlayerData::Money().Set(1000);
+  PlayerData::Money().Set(111);
+  money->SetActive(true);
+  stage.Wait(1);
+  CHECK(room() == three);
   PlayerData::Money().Set(900);  // counting up takes longer than the count down that replaces it
   PlayerData::Money().Set(100);
   stage.Wait(1);
