@@ -211,7 +211,12 @@ TEST_CASE("what was won is taken on a screen") {
     stage.Take();
     CHECK(PlayerData::Money().Get() == money + 500);
     CHECK(stage.IsShown());
+    UniversalRewardPanel& panel = *UniversalReward::Panel();
+    size_t fading = 0;  // the number of rewards in the picture that fades
+    auto closing = panel.OnClose.Add([&] { fading = panel.ContentRewardView->ChildCount(); });
     stage.Take();
+    CHECK(fading == 1);
+    CHECK(panel.ContentRewardView->ChildCount() == 0);
     CHECK(PlayerData::Crystals().Get() == crystals + 20);
     CHECK(called == 1);
     CHECK(stage.saved == "{}");

@@ -149,23 +149,25 @@ UniversalRewardPanel* UniversalReward::MakePanel() {
 
 engine::Task<void> UniversalReward::Present(engine::CancelToken token) {
   engine::Ref<UniversalRewardPanel> panel;
+  engine::Ref<BaseRewardView> view;
   while ((m_CurrentReward = TakeNext())) {
     Save();
     if (!panel && IsDriving()) co_await engine::Until([] { return !IsDriving(); }, token);
     panel = MakePanel();
     if (!panel) break;
-    engine::Ref<BaseRewardView> view = RewardViewFactory::CreateRewardView(*m_CurrentReward, *panel->ContentRewardView);
+    RewardViewFactory::ReturnView(view.get());
+    view = RewardViewFactory::CreateRewardView(*m_CurrentReward, *panel->ContentRewardView);
     panel->Open();
     panel->Initialize(view.get(), m_CurrentReward->Rarity(), m_CurrentReward->TitleViewLocalizationKey);
     ShowWaiting();
     co_await engine::Until([panel] { return !panel || !panel->IsBusy; }, token);
     if (!panel) continue;  // the panel went with its scene, so the reward is shown again
     OnGiveOutReward();
-    RewardViewFactory::ReturnView(view.get());
   }
   m_CurrentReward = nullptr;
   m_ProccessIsActive = false;
-  if (panel) panel->Close();
+  if (panel) panel->Close();  // the last reward fades with it
+  RewardViewFactory::ReturnView(view.get());
 }
 
 void UniversalReward::Forget() {
