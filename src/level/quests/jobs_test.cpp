@@ -135,6 +135,9 @@ TEST_CASE("the action key first takes a job's reward, and only then is the place
   Play(0.1f);
   CHECK_FALSE(card.IsShown());
   CHECK(prompt.FindChild("canvas")->Active());
+  auto& quest = *engine::world.FindFirst<QuestHUDInfo>();
+  CHECK_FALSE(quest.IsShown());
+  CHECK(quest.Get<engine::ui::RectTransform>()->Height() > 0);  // or the card below it would hop
 }
 
 TEST_CASE("a player who taps his answer twice takes the job, and doesn't give it up") {

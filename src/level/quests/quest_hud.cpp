@@ -52,7 +52,11 @@ void QuestHUDInfo::SetupActiveQuest() {
 }
 void QuestHUDInfo::AutoCanvalEnable() {
   const bool isPrompted = _inited && _interactionController->IsInteractionActive();
-  _canvas->SetActive(!IsNeedReplaceQuest() && _questView->CurrentConfig() && !isPrompted);
+  _canvas->SetActive(!IsNeedReplaceQuest() && _questView->CurrentConfig());
+  // During a prompt the card is unseen, but keeps its place. Otherwise the card below it would hop.
+  auto* group = _canvas->Get<engine::ui::CanvasGroup>();
+  group->SetAlpha(isPrompted ? 0 : 1);
+  group->SetBlocksRaycasts(!isPrompted);
   _statusRoom->SetActive(IsNeedReplaceQuest());
 }
 

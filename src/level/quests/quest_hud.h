@@ -15,7 +15,7 @@ class QuestHUDInfo : public Drav::UI::BasePanel {
   static inline engine::Event<> OnStatusPanelStateChanged;
 
   void SetupActiveQuest();
-  bool IsShown() const { return _canvas->ActiveSelf(); }
+  bool IsShown() const { return _canvas->ActiveSelf() && _canvas->Get<engine::ui::CanvasGroup>()->Alpha() > 0; }
 
  protected:
   void OnStart() override { WaitForQuests().Detach(); }
