@@ -44,6 +44,7 @@ TEST_CASE("the lowrider game is explained and played to a score, also after a tr
   auto scores = LowriderEvents::OnAddScore.Add([&](float points) { added += points; });
   auto hops = LowriderEvents::OnVehicleJump.Add([&](TypeItem, float) { ++jumps; });
   game->StartGame();
+  CHECK_FALSE(engine::world.FindFirst<Gameplay::LowriderGame::UI::ViewportPanel>()->IsOpenedTutorial());
   Play(0.1f);
   REQUIRE(game->IsPlaying());
   CHECK(town.Level->IsKeyboardInputUnBlockUI());
