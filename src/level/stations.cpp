@@ -66,11 +66,13 @@ static bool NeedsNothing(const Vehicle& car) {
 }
 
 bool RepairStation::PrepareInteraction(engine::Collider& playerCollider) {
+  if (!PlayerData::Money().EnoughValue(REPAIR_COST)) {
+    RefusePayment();
+    return false;
+  }
   if (NeedsNothing(*playerCollider.Object().GetInParents<Vehicle>()))
     Toast::Show(Translate("key_vehicle_whole_notify"), Translate("key_vehicle_whole_repair_notify"), 3.f);
-  if (PlayerData::Money().EnoughValue(REPAIR_COST)) return true;
-  RefusePayment();
-  return false;
+  return true;
 }
 
 InteractionData RepairStation::Interact(engine::Collider&, bool success) {

@@ -2,6 +2,7 @@
 
 #include "economy/shop/no_money_panel.h"
 #include "engine/physics/collider.h"
+#include "foundation/ui/toast.h"
 #include "foundation/world/physic_trigger.h"
 #include "level/close_drift_tracker.h"
 #include "level/culling.h"
@@ -49,6 +50,12 @@ TEST_CASE("a level gives the player his car, repairs it at a station, and takes 
   level.Respawn();
   Play(1);
   CHECK(Distance(car.Object().Position(), start) < 1);
+
+  using Gameplay::VehicleManagment::RepairStations::RepairStation;
+  CHECK_FALSE(world.FindFirst<RepairStation>()->PrepareInteraction(*car.VehicleBaseColliders[0]));
+  auto told = [] { return TextOf(Toast::Instance().View()->Object(), "titleText"); };
+  for (int i = 0; i < 100 && told() == "Your car is repaired"; ++i) Play(0.1f);
+  CHECK(told().find("You can't afford that") != std::string::npos);  // and not that nothing is broken
 }
 
 TEST_CASE("in the tunnel, the wheels feel asphalt and not the grass of the hill above") {
