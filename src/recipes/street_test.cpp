@@ -9,6 +9,7 @@
 #include "engine/scene/content.h"
 #include "recipes/car_model.h"
 #include "recipes/materials.h"
+#include "recipes/plant.h"
 #include "recipes/town.h"
 
 using namespace engine;
@@ -76,4 +77,33 @@ TEST_CASE("a street by day and by night, and the garage") {
   CHECK(Brightness(garage.Average(0, 0, 640, 360)) > 0.25f);
   world.Quit();
   content.Clear();
+}
+
+TEST_CASE("a plant covers as much of the picture before as after it gets its nearer form") {
+  REQUIRE(StartOffscreen(320, 320));
+  recipes::LoadLooks("build/cache");
+  SceneObject& eye = world.Create("camera");
+  eye.SetPosition({0, 3, -40});
+  eye.Add<Camera>([](Camera& camera) {
+    camera.Clear = ClearMode::Color;
+    camera.Background = {0, 0, 0, 1};
+    camera.FieldOfView = 14;
+  });
+  for (const std::string kind : {"tree", "tall", "pine", "bush"}) {
+    float covered[2] = {};  // by the near form and by the next one
+    for (int level : {0, 1})
+      for (int variant : {0, 1, 2}) {
+        SceneObject& plant = world.Create(kind);
+        plant.Add<MeshRenderer>().SetMesh(Mesh::Create(recipes::MakePlant(kind, variant, level), kind));
+        renderer.DrawFrame();
+        const Image image = device.Screen().Read();
+        device.Present();
+        for (int i = 0; i < 320 * 320; ++i) covered[level] += Brightness(image.Pixel(i % 320, i / 320)) > 0.02f;
+        world.Destroy(&plant);
+      }
+    CAPTURE(kind);
+    REQUIRE(covered[0] > 1000);
+    CHECK(covered[1] / covered[0] == doctest::Approx(1).epsilon(0.1));
+  }
+  world.Quit();
 }
