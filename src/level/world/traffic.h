@@ -51,6 +51,7 @@ enum class Doing {
 struct TrafficCar {
   Doing Now = Doing::Nothing;
   int Lane = -1, Next = -1;  // Next: the turn or lane that it takes afterwards
+  int Last = -1;             // the turn or lane that it came from; -1: it was put here
   float Way = 0;             // of its middle along the lane
   float Driven = 0;          // metres since it was placed
   float Speed = 0, Acceleration = 0;
