@@ -53,7 +53,7 @@ class MultiplayerNicknameManager : public Drav::SingletoneNulleble<MultiplayerNi
   void UpdateCanDisplayNames(bool displayPlayerNames);
 
  protected:
-  void OnUpdate() override;
+  void OnLateUpdate() override;
 
  private:
   void Hide(MultiplayerVehicleNickname& vehicle);
