@@ -123,6 +123,7 @@ class EventSystem {
     std::vector<Ref<SceneObject>> Below;  // entered ones, the innermost first
     Ref<SceneObject> Pressed, Dragged;
     Ref<Canvas> On;
+    Vec2 PressedFrom;  // the pixel at which the pressed control got it
     float Moved = 0;
     bool Held = false, Dragging = false;
     double PressedAt = 0;
@@ -132,6 +133,7 @@ class EventSystem {
     Ref<SceneObject> Clicked;  // took the first of these clicks; the others are for it, too
   };
   void Move(int id, Vec2 screen);
+  void SlideOn(int id);
   void Press(int id, int button);
   void Release(int id, int button, bool cancelled);
   void Click(int id, SceneObject* hit);

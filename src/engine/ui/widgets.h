@@ -33,6 +33,7 @@ class Button : public Selectable {
  public:
   Event<> OnClick;
   Event<> OnDown, OnUp;  // for what repeats while it is held
+  Ref<Button> SlidesTo;  // takes over a finger that slides on to it
 
   bool OnPointer(const PointerEvent& event) override;
   bool OnKey(const KeyEvent& event) override;
