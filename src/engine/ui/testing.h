@@ -38,7 +38,8 @@ struct TestScreen {
   Edges Cutouts;
   const char* Name = "";
   static TestScreen Desktop() { return {}; }
-  static TestScreen SmallPhone() { return {1688, 780, true, {88, 0, 88, 0}, "-phone"}; }
+  // With the most that an iPhone's notch and home bar take of its picture.
+  static TestScreen SmallPhone() { return {1688, 780, true, {104, 0, 104, 50}, "-phone"}; }
 };
 
 class Stage {  // an empty canvas in a language and on a screen
