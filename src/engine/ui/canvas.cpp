@@ -58,6 +58,11 @@ Edges Canvas::SafeEdges() const {
   return {side, std::max(own.Top, screenCutouts.Top / scale), side, std::max(own.Bottom, screenCutouts.Bottom / scale)};
 }
 
+void SetScreenCutouts(const Edges& cutouts) {
+  if (std::exchange(screenCutouts, cutouts) == cutouts) return;
+  for (auto* rect : world.FindAll<RectTransform>(true)) rect->Resized();
+}
+
 Mat4 Canvas::WorldMatrix() const {
   float size = 1 / (m_UnitsPerMeter * m_PixelsPerUnit);
   Vec2 middle = Size() * (m_PixelsPerUnit / 2);

@@ -23,6 +23,7 @@ ENUM(Units, Fit, Pixels, Reference)
 
 // The pixels at the screen's edges that can't be used, for example because of a notch.
 extern Edges screenCutouts;
+void SetScreenCutouts(const Edges& cutouts);  // lays out everything anew
 
 class Canvas : public Component, public IFieldsChanged {
   CLASS(Canvas, Component)
