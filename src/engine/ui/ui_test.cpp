@@ -1,5 +1,7 @@
 #include <doctest/doctest.h>
 
+#include <set>
+
 #include "engine/core/log.h"
 #include "engine/core/random.h"
 #include "engine/ui/atlas.h"
@@ -609,6 +611,19 @@ TEST_CASE("turned and masked things are hit where they are seen") {
   box.GetInChildren<ui::Button>()->OnClick.Add(&box, [&] { ++clicks; });
   for (Vec2 at : {Vec2{50, 95}, Vec2{95, 50}, Vec2{50, 105}}) stage.Click({at.x, 720 - at.y});
   CHECK(clicks == 1);
+}
+
+TEST_CASE("what stays upright on a part that turns stays in its place, too") {
+  Stage stage({1536, 864});
+  SceneObject& disc = Make(stage, R"({ "box": "bottom left", "width": 196, "height": 196, "children": [
+    { "box arrow": "center", "width": 20, "height": 20, "fill": "main" } ] })");
+  std::set<int> places;  // in tenths of a pixel
+  for (int degrees = 1; degrees < 360; ++degrees) {
+    disc.Get<ui::RectTransform>()->SetTurn(float(degrees));
+    Part<ui::RectTransform>(disc, "arrow").SetTurn(float(-degrees));
+    places.insert(RoundToInt(std::ranges::min(stage.Root().Paint(), {}, &ui::Vertex::X).X * 10));
+  }
+  CHECK(places.size() == 1);
 }
 
 TEST_CASE("a mask grows with what is scaled") {
