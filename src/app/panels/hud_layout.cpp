@@ -265,11 +265,15 @@ engine::Rect UIPositioningElementEditor::CanvasRect() const {
   return {topLeft.x, bottomRight.y, bottomRight.x - topLeft.x, topLeft.y - bottomRight.y};
 }
 
-// Keeps the element on the canvas and off the blockers, by pushing it away from each; every other pass tries the other
-// side. Where nothing helps it goes back.
+// Keeps the element on the canvas, clear of a notch and the home bar, and off the blockers, by pushing it away from
+// each; every other pass tries the other side. Where nothing helps it goes back.
 void UIPositioningElementEditor::ApplyRestrictions() {
-  const engine::Rect canvas = CanvasRect();
+  engine::Rect canvas = CanvasRect();
   if (canvas.width <= 0) return;
+  // A notch is on the other side once the player turns his phone round.
+  const engine::ui::Edges& covered = engine::ui::screenCutouts;
+  const float side = std::max(covered.Left, covered.Right);
+  canvas = {side, covered.Bottom, canvas.width - 2 * side, canvas.height - covered.Top - covered.Bottom};
   auto move = [this](Vec2 way) { Rect().SetScreenPosition(Rect().ScreenPosition() + way); };
   for (int pass = 0; pass < 20; ++pass) {
     engine::Rect own = GetWorldRect(Rect());

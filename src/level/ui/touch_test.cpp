@@ -420,6 +420,14 @@ TEST_CASE("the editor moves the controls in use, and wherever the gas is dropped
     }
   }
 
+  engine::ui::SetScreenCutouts({100, 0, 0, 42});
+  open();
+  ground.Right.Drag(MiddleOf(Seen(editor, "gas")), {1330, 4});
+  close();
+  const Vec2 corner = Seen(*ground.Hud.InputMobilePanel, "gas").Get<engine::ui::RectTransform>()->ScreenCorners()[3];
+  CHECK(Distance(corner, {1234, 42}) < 1);
+  engine::ui::SetScreenCutouts({});
+
   open();
   ground.Right.Tap(MiddleOf(Seen(editor, "reset")));
   close();
