@@ -329,7 +329,8 @@ void CameraController::TurnView(float delta) {
 
 void CameraController::PlaceBoom() {
   if (!CheckObstacles()) ApplyGForce();
-  const Vec3 way = Object().Position() - CameraParentTransform->Position();
+  const Vec3 middle = Object().Position() - Vec3::Up * 0.3f;  // of what the player sees of his car from behind
+  const Vec3 way = middle - CameraParentTransform->Position();
   // Only in the driver's view is the free way zero.
   const float free = ActivePreset().IsFirstPerson ? 0 : std::max(Length(way) - Car->Size / 2, 0.1f);
   MainCamera->FreeWay = Normalized(way) * free;

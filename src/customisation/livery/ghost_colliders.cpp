@@ -41,21 +41,6 @@ void GhostColliders::OnUpdate() {
   DeleteGhost();
 }
 
-static bool Crosses(const Bounds& box, const Vec3& from, const Vec3& way, float reach) {
-  constexpr float room = 1e-3f;  // flat patches have flat boxes
-  float enters = 0;
-  for (float Vec3::* axis : {&Vec3::x, &Vec3::y, &Vec3::z}) {
-    float low = box.Min.*axis - room - from.*axis, high = box.Max.*axis + room - from.*axis;
-    if (way.*axis == 0) {
-      if (low > 0 || high < 0) return false;
-      continue;
-    }
-    enters = std::max(enters, std::min(low / way.*axis, high / way.*axis));
-    reach = std::min(reach, std::max(low / way.*axis, high / way.*axis));
-  }
-  return enters <= reach;
-}
-
 GhostColliders::Met GhostColliders::Raycast(const Ray& ray, float distance) const {
   Met met{.Distance = distance};
   for (const PartContainer& part : _parts) {
@@ -65,7 +50,7 @@ GhostColliders::Met GhostColliders::Raycast(const Ray& ray, float distance) cons
     const auto& vertices = part.ghost->Vertices();
     const auto& indices = part.ghost->Indices();
     for (const Patch& patch : part.patches) {
-      if (!Crosses(patch.Box, from, way, met.Distance)) continue;
+      if (!patch.Box.Meets(from, way, met.Distance, 1e-3f)) continue;  // a flat patch has a flat box
       for (size_t i = size_t(patch.First); i < size_t(patch.First + patch.Count); i += 3) {
         const Vertex &a = vertices[indices[i]], &b = vertices[indices[i + 1]], &c = vertices[indices[i + 2]];
         Vec3 ab = b.Position - a.Position, ac = c.Position - a.Position, normal = Cross(ab, ac);

@@ -144,6 +144,20 @@ struct Bounds {  // a box along the axes; empty until something is added
   constexpr Vec3 Closest(const Vec3& p) const {
     return {std::clamp(p.x, Min.x, Max.x), std::clamp(p.y, Min.y, Max.y), std::clamp(p.z, Min.z, Max.z)};
   }
+  // Whether a line that goes `reach` times `way` meets the box, with so much room on all sides.
+  constexpr bool Meets(const Vec3& from, const Vec3& way, float reach, float room) const {
+    float enters = 0;
+    for (float Vec3::* axis : {&Vec3::x, &Vec3::y, &Vec3::z}) {
+      const float low = Min.*axis - room - from.*axis, high = Max.*axis + room - from.*axis;
+      if (way.*axis == 0) {
+        if (low > 0 || high < 0) return false;
+        continue;
+      }
+      enters = std::max(enters, std::min(low / way.*axis, high / way.*axis));
+      reach = std::min(reach, std::max(low / way.*axis, high / way.*axis));
+    }
+    return enters <= reach;
+  }
 };
 
 }  // namespace engine

@@ -75,9 +75,9 @@ class LevelsOfDetail : public Component {
   void SetLevels(std::vector<Level> levels);
   void SetDistance(int level, float distance) { m_Levels[size_t(level)].Distance = distance; }
   static float Bias;  // multiplies all distances
-  // Hides this object and all below it while they are right beside the camera, or between it and what it follows.
+  // Hides this object and all below it while they cover what the camera follows.
   bool MakesWay = false;
-  bool IsInTheWay(const Vec3& eye, const Vec3& way) const;  // of a camera with this FreeWay
+  bool IsInTheWay(const Vec3& eye, const Vec3& way);  // of a camera with this FreeWay
 
  private:
   friend class ViewPainter;
@@ -87,6 +87,7 @@ class LevelsOfDetail : public Component {
   const Level* LevelFor(const Vec3& eye) const;
 
   std::vector<Level> m_Levels;
+  bool m_IsBeside = false;  // near the camera and not in the way, when somebody last asked
 };
 
 }  // namespace engine

@@ -89,7 +89,7 @@ void MultiplayerNicknameManager::Hide(MultiplayerVehicleNickname& vehicle) {
 
 // The name of a car that makes way for the camera would still cover the player's own car.
 static bool MakesWay(const Vehicle& car, const engine::Camera& camera) {
-  const auto* detail = car.Object().GetInChildren<engine::LevelsOfDetail>();
+  auto* detail = car.Object().GetInChildren<engine::LevelsOfDetail>();
   return detail && detail->IsInTheWay(camera.Object().Position(), camera.FreeWay);
 }
 
