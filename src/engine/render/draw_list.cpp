@@ -11,9 +11,11 @@ bool DrawTable::Add(const DrawItem& item, bool withLooks, std::vector<DrawRun>& 
   const Surfaces::Part& part = *item.Part;
   const DrawRun* last = mayJoin && !runs.empty() ? &runs.back() : nullptr;
   const bool joins = last && last->Shape == item.Shape && last->Part->Group == part.Group &&
-                     last->Part->First == part.First && last->Part->Count == part.Count;
+                     last->Part->First == part.First && last->Part->Count == part.Count &&
+                     last->Opacity == item.Opacity;
   const int looks = withLooks ? part.Count * LookRows : 0;
-  if (!joins) runs.push_back({item.Shape, &part, 0, item.Distance, int(m_Rows.size()), PlaceRows + looks});
+  if (!joins)
+    runs.push_back({item.Shape, &part, 0, item.Distance, int(m_Rows.size()), PlaceRows + looks, item.Opacity});
   ++runs.back().Count;
   runs.back().Distance = std::min(runs.back().Distance, item.Distance);
 
@@ -42,7 +44,7 @@ void DrawTable::Draw(const DrawRun& run, Shader& shader, const DrawState& state)
   const auto& slots = run.Shape->DrawOrder();
   const Mesh::DrawnSlot &first = slots[size_t(run.Part->First)], &last = (&first)[run.Part->Count - 1];
   shader.SetTexture("uTable", *m_Textures[m_Turn], 4);
-  shader.Set("uRun", Vec4{float(run.Start), float(run.Stride), float(run.Part->First), 0});
+  shader.Set("uRun", Vec4{float(run.Start), float(run.Stride), float(run.Part->First), run.Opacity});
   device.Draw(shader, *geometry, state, first.First, last.First + last.Count - first.First, run.Count);
 }
 

@@ -12,6 +12,7 @@ struct DrawItem {  // one part of one mesh at one place
   const Placement* Place;
   const Surfaces* Looks;
   const Surfaces::Part* Part;
+  float Opacity = 1;
 
   static DrawItem Of(Mesh& mesh, const Placement& place, const Surfaces& surfaces, const Surfaces::Part& part,
                      float distance) {
@@ -27,6 +28,7 @@ struct DrawRun {  // items that are drawn with one call
   int Count;
   float Distance;     // of the nearest
   int Start, Stride;  // in the table
+  float Opacity;
 };
 
 class DrawTable {

@@ -157,6 +157,14 @@ bool LevelsOfDetail::IsInTheWay(const Vec3& eye, const Vec3& way) {
   return isInTheWay;
 }
 
+float LevelsOfDetail::Opacity(const Vec3& eye, const Vec3& way) {
+  constexpr float Fades = 0.2f;  // seconds
+  const float wanted = IsInTheWay(eye, way) ? 0.f : 1.f;
+  if (way == Vec3{}) return wanted;
+  const float passed = float(loop.Time.Game - std::exchange(m_OpacityAt, loop.Time.Game));
+  return m_Opacity = MoveTowards(m_Opacity, wanted, passed / Fades);
+}
+
 const LevelsOfDetail::Level* LevelsOfDetail::LevelFor(const Vec3& eye) const {
   const float distance = Distance(Object().Position(), eye);
   for (const Level& level : m_Levels)

@@ -75,7 +75,7 @@ class LevelsOfDetail : public Component {
   void SetLevels(std::vector<Level> levels);
   void SetDistance(int level, float distance) { m_Levels[size_t(level)].Distance = distance; }
   static float Bias;  // multiplies all distances
-  // Hides this object and all below it while they cover what the camera follows.
+  // Fades this object and all below it away while they cover what the camera follows.
   bool MakesWay = false;
   bool IsInTheWay(const Vec3& eye, const Vec3& way);  // of a camera with this FreeWay
 
@@ -85,9 +85,12 @@ class LevelsOfDetail : public Component {
   void OnDisable() override;
   void Claim(bool claim);
   const Level* LevelFor(const Vec3& eye) const;
+  float Opacity(const Vec3& eye, const Vec3& way);  // for such a camera
 
   std::vector<Level> m_Levels;
   bool m_IsBeside = false;  // near the camera and not in the way, when somebody last asked
+  float m_Opacity = 1;
+  double m_OpacityAt = -1;  // game time
 };
 
 }  // namespace engine

@@ -351,7 +351,7 @@ TEST_CASE("slots and copies of a mesh are one draw, and each keeps its colour an
   world.Quit();
 }
 
-TEST_CASE("a car makes way while it covers the player's own, not when it only touches or passes it") {
+TEST_CASE("a car makes way while it covers the player's own, not when it only touches or passes it; it fades") {
   REQUIRE(StartOffscreen(200, 100));
   SceneObject& eye = AddFlatCamera();
   eye.SetPosition({0, 2, -7});
@@ -387,8 +387,14 @@ TEST_CASE("a car makes way while it covers the player's own, not when it only to
                                {"pulls out to overtake", {1.9f, 0, -4.4f}, 0, true}}) {
     INFO(std::string(moment.What));
     car.Object().SetPose(moment.Place, Quat::Euler(0, moment.Heading, 0));
+    seen();
+    world.Frame(0.3);
     CHECK(seen() == (moment.Shown ? 1 : 0));
   }
+  car.Object().SetPose({0, 0, -4.4f}, {});
+  CHECK(seen() == 1);
+  world.Frame(0.1);
+  CHECK(seen() == doctest::Approx(0.5).epsilon(0.1));
   world.Quit();
 }
 

@@ -60,7 +60,7 @@ vec3 ToLight(vec3 c) { return c * (c * (c * 0.305306011 + 0.682171111) + 0.01252
 
 const char* const Table = R"(
 uniform highp sampler2D uTable;  // for each copy: three rows of its matrix, then four for the look of each slot
-uniform vec4 uRun;               // where the first copy begins, how long each one is, the first slot that is drawn
+uniform vec4 uRun;               // where the first copy begins, how long each one is, the first slot that is drawn, opacity
 vec4 iRow0, iRow1, iRow2;
 vec4 Row(int i) { return texelFetch(uTable, ivec2(i & 1023, i >> 10), 0); }
 int ReadPlace() {  // returns where the copy's looks begin
@@ -152,6 +152,7 @@ uniform sampler2D uTexture;
 uniform sampler2D uSecondTexture;
 uniform sampler2D uMirror;
 uniform sampler2DShadow uShadowMap;
+uniform vec4 uRun;  // w: opacity
 in vec3 vPosition;
 in vec3 vNormal;
 in vec2 vUv;
@@ -204,7 +205,7 @@ void main() {
   vec4 skin = texture(uTexture, vUv);
 #endif
 #ifdef UNLIT
-  oColor = vec4(skin.rgb * pow(vColor.rgb, vec3(1.0 / 2.2)), skin.a * vAlpha);
+  oColor = vec4(skin.rgb * pow(vColor.rgb, vec3(1.0 / 2.2)), skin.a * vAlpha * uRun.w);
 #else
   vec3 albedo = skin.rgb * vColor.rgb;
   float alpha = vAlpha, gloss = vParams.y, blur = vParams.w;
@@ -324,7 +325,7 @@ void main() {
   c += vExtra.rgb * vParams.x;
 #endif
   c = mix(c, vAir.rgb, vAir.a);
-  oColor = vec4(ToScreen(c), alpha);
+  oColor = vec4(ToScreen(c), alpha * uRun.w);
 #endif
 }
 )";

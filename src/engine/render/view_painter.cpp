@@ -92,12 +92,17 @@ void ViewPainter::Draw(Camera& camera, RenderTarget& target) {
     sky.SetTexture("uClouds", *m_CloudMap->Texture());
     device.DrawTriangle(sky, {.DepthTest = true});
   }
+  // The depth of what fades comes first, so that nobody sees a car's seats through its doors.
+  m_BoundGroup = nullptr;
+  for (const bool color : {false, true})
+    for (const DrawRun& run : m_FadingRuns) DrawSurfaces(run, color);
   DrawTransparent();
   if (!camera.Target) renderer.OnWorldCanvases(frame.ViewProjection);
 }
 
 void ViewPainter::Collect(const View& view) {
   m_Opaque.clear();
+  m_Fading.clear();
   m_Clear.clear();
   m_Casters.clear();
   m_Quads.m_Corners.clear();
@@ -105,12 +110,14 @@ void ViewPainter::Collect(const View& view) {
   m_Quads.m_Eye = view.Eye;
   m_Quads.m_Forward = view.Forward;
   renderer.Last = {};
-  std::vector<MeshRenderer*> inTheWay;
+  std::vector<std::pair<MeshRenderer*, float>> fading;
   for (LevelsOfDetail* levels : renderer.m_Levels)
-    if (levels->IsInTheWay(view.Eye, view.FreeWay))
-      std::ranges::copy(levels->Object().GetAllInChildren<MeshRenderer>(), std::back_inserter(inTheWay));
+    if (const float opacity = levels->Opacity(view.Eye, view.FreeWay); opacity < 1)
+      for (MeshRenderer* mesh : levels->Object().GetAllInChildren<MeshRenderer>()) fading.emplace_back(mesh, opacity);
   auto collect = [&](MeshRenderer& mesh) {
-    if (inTheWay.empty() || !std::ranges::count(inTheWay, &mesh)) Collect(mesh, view);
+    const auto found = std::ranges::find(fading, &mesh, &std::pair<MeshRenderer*, float>::first);
+    const float opacity = found == fading.end() ? 1 : found->second;
+    if (opacity > 0) Collect(mesh, view, opacity);
   };
   for (MeshRenderer* mesh : renderer.m_Renderers) collect(*mesh);
   for (LevelsOfDetail* levels : renderer.m_Levels)
@@ -120,7 +127,7 @@ void ViewPainter::Collect(const View& view) {
   for (Scatter* scatter : renderer.m_Scatters) Collect(*scatter, view);
 }
 
-void ViewPainter::Collect(MeshRenderer& mesh, const View& view) {
+void ViewPainter::Collect(MeshRenderer& mesh, const View& view, float opacity) {
   if (!mesh.m_Mesh || !view.Shows(mesh)) return;
   ++renderer.Last.Considered;
   if (mesh.m_PoseVersion != mesh.Object().PoseVersion()) mesh.Place();
@@ -137,9 +144,11 @@ void ViewPainter::Collect(MeshRenderer& mesh, const View& view) {
   if (!seen) return;
   mesh.m_SeenIn = renderer.Frame();
   ++renderer.Last.Drawn;
-  for (const Surfaces::Part& part : surfaces.SeenParts())
-    (part.Group->Transparent ? m_Clear : m_Opaque)
-        .push_back(DrawItem::Of(*mesh.m_Mesh, place, surfaces, part, distance));
+  for (const Surfaces::Part& part : surfaces.SeenParts()) {
+    std::vector<DrawItem>& items = part.Group->Transparent ? m_Clear : opacity < 1 ? m_Fading : m_Opaque;
+    items.push_back(DrawItem::Of(*mesh.m_Mesh, place, surfaces, part, distance));
+    items.back().Opacity = opacity;
+  }
 }
 
 void ViewPainter::Collect(Scatter& scatter, const View& view) {
@@ -226,6 +235,8 @@ void ViewPainter::PlanOpaque() {
     return std::tuple(turn, group.Stacked, run.Distance);
   });
   renderer.Last.Groups = int(m_OpaqueRuns.size());
+  m_FadingRuns.clear();
+  for (const DrawItem& item : m_Fading) m_Table.Add(item, true, m_FadingRuns);
 }
 
 void ViewPainter::PlanShadows(const View& view, const Environment& environment, FrameData& frame) {
@@ -363,7 +374,7 @@ void ViewPainter::DrawShadows(const Environment& environment) {
   }
 }
 
-void ViewPainter::DrawSurfaces(const DrawRun& run) {
+void ViewPainter::DrawSurfaces(const DrawRun& run, bool color) {
   const DrawGroup& group = *run.Part->Group;
   Shader& shader = Programs.Of(group.Shader, group.Stacked, renderer.Quality);
   if (std::exchange(m_BoundGroup, &group) != &group) {
@@ -372,7 +383,10 @@ void ViewPainter::DrawSurfaces(const DrawRun& run) {
     shader.SetTexture("uMirror", *m_MirrorMap->Texture(), 2);
     if (m_ShadowMap) shader.SetTexture("uShadowMap", *m_ShadowMap->Texture(), 3);
   }
-  m_Table.Draw(run, shader, group.State);
+  DrawState state = group.State;
+  if (run.Opacity < 1 && !group.Transparent) state.Blend = Blend::Alpha;
+  state.WriteColor = color;
+  m_Table.Draw(run, shader, state);
 }
 
 void ViewPainter::DrawTransparent() {

@@ -26,7 +26,7 @@ class ViewPainter {
   };
 
   void Collect(const View& view);
-  void Collect(MeshRenderer& mesh, const View& view);
+  void Collect(MeshRenderer& mesh, const View& view, float opacity);
   void Collect(Scatter& scatter, const View& view);
   void CollectLamps(const View& view, const Environment& environment, FrameData& frame);
   void PlanOpaque();
@@ -35,12 +35,12 @@ class ViewPainter {
 
   void DrawSurroundings(const FrameData& frame);
   void DrawShadows(const Environment& environment);
-  void DrawSurfaces(const DrawRun& run);
+  void DrawSurfaces(const DrawRun& run, bool color = true);  // or only their depth
   void DrawTransparent();
 
   // These belong to the view that is being drawn; they are members to keep their memory.
-  std::vector<DrawItem> m_Opaque, m_Clear, m_Casters;
-  std::vector<DrawRun> m_OpaqueRuns, m_ClearRuns;
+  std::vector<DrawItem> m_Opaque, m_Fading, m_Clear, m_Casters;
+  std::vector<DrawRun> m_OpaqueRuns, m_FadingRuns, m_ClearRuns;
   std::vector<ClearStep> m_ClearSteps;
   std::vector<uint32_t> m_QuadIndices;
   ShadowPart m_ShadowParts[2];
