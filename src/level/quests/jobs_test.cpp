@@ -174,6 +174,25 @@ TEST_CASE("a car without drift mode is told so at the ring of a job that wants s
                             [](auto* text) { return text->Shown() == engine::Translate("quest_needs_drift"); }));
 }
 
+TEST_CASE("the note that a slide is too slow goes as soon as the slide counts") {
+  Jobs town;
+  town.TellStoryThrough("story_upgrade");
+  town.Level->ToggleDriftMode();
+  town.Level->VehicleMoveTo({140, 0.3f, 270}, {});
+  Play(1);
+  auto slide = [&](float speed, float seconds) {  // metres a second
+    const engine::SceneObject& car = town.Level->SelectedVehicle->Object();
+    for (float passed = 0; passed < seconds; passed += 0.02f) {
+      const engine::Vec3 way = Normalized(car.Forward() + car.Right());
+      town.Level->SelectedVehicle->CarController->RB->SetVelocity(way * speed);
+      Play(0.02f);
+    }
+    return town.Reads(engine::Translate("quest_drift_is_slow"));
+  };
+  CHECK(slide(4, 0.3f));
+  CHECK_FALSE(slide(15, 1));
+}
+
 TEST_CASE("signs over jobs, their places, races and fines follow the player's language") {
   Jobs town;
   auto check = [](auto* point, const std::string& expected) {
