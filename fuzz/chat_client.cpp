@@ -48,7 +48,7 @@ std::vector<std::string> SoundSteps() {
 namespace {
 
 struct Nobody final : IUserDataProvider {
-  void MeetChat(const std::string&, bool) override {}
+  bool MeetChat(const std::string&, bool) override { return true; }
   UserModel GetUserData() override { return {}; }
   engine::Task<void> UpdateUserData(UserModel) override { return {}; }
 };

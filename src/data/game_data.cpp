@@ -160,7 +160,8 @@ engine::Task<void> GameData::InitializeAsync(std::shared_ptr<LocalFileDataProvid
       }
       TellStoreChosen();
       chosen = true;
-    } else if (bool unsent = co_await NetworkSaveSystem::HasUnsentFile(); !unsent && !local->IsEmpty()) {
+    } else if (bool unsent = co_await NetworkSaveSystem::HasUnsentFile();
+               !unsent && !local->IsEmpty() && !ChatLogin::IsInDoubt()) {
       // The player goes on with what he had as a guest, and the next start brings that to the server. If the server has
       // a save of his after all, the mark makes the game ask him which one to keep. With unsent changes of his account
       // the start fails instead, as the guest's save lacks them.

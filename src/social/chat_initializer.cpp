@@ -23,9 +23,10 @@ DESCRIBE(ChatInitializer) { FIELDS(messagesLimit, messagesLimitIntervalMs, histo
 
 // ---- The identity ----
 
-void PrefsUserDataProvider::MeetChat(const std::string& id, bool isKnown) {
+bool PrefsUserDataProvider::MeetChat(const std::string& id, bool isKnown) {
   ChatLogin::Meet(id);
   if (ChatLogin::IsProven()) ChatLogin::SettleCheck(isKnown);
+  return !ChatLogin::IsInDoubt();
 }
 TesselChat::UserModel PrefsUserDataProvider::GetUserData() {
   TesselChat::UserModel user;

@@ -12,7 +12,7 @@ namespace Drav::Chat {
 class PrefsUserDataProvider final : public TesselChat::IUserDataProvider {
  public:
   std::string LoginToCheck() override { return Data::ChatLogin::LoginToCheck(); }
-  void MeetChat(const std::string& id, bool isKnown) override;
+  bool MeetChat(const std::string& id, bool isKnown) override;
   std::string LoginInUrl() override { return Data::ChatLogin::LoginInUrl(); }
   void ClearUserData() override { Data::ChatLogin::ForgetLoginInUrl(); }
   TesselChat::UserModel GetUserData() override;
@@ -25,7 +25,7 @@ class PrefsUserDataProvider final : public TesselChat::IUserDataProvider {
 // chat it met, because that decides which saved data may be copied to the region's server.
 class TestConnectionUserDataProvider final : public TesselChat::IUserDataProvider {
  public:
-  void MeetChat(const std::string& id, bool) override { Data::ChatLogin::Meet(id); }
+  bool MeetChat(const std::string& id, bool) override { return Data::ChatLogin::Meet(id), true; }
   TesselChat::UserModel GetUserData() override { return {}; }
   engine::Task<void> UpdateUserData(TesselChat::UserModel) override { return {}; }
 };

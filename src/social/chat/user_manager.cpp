@@ -51,7 +51,8 @@ void UserManager::SendLogin(const ChatIdentity& chat) {
     ChatLogger::LogError("The chat can't prove who it is, and isn't told who the player is");
     return socket->Close();
   }
-  UserDataProvider->MeetChat(id, !chat.KnownAs.empty());
+  const bool mayLogIn = UserDataProvider->MeetChat(id, !chat.KnownAs.empty());
+  if (!mayLogIn) return Chat::ConnectionManager->Disconnect();  // the player has to decide first
   socket->AnswersAll = chat.AnswersAll;
   engine::JsonValue login = Content({{"userId", UserDataProvider->GetUserData().UserId}});
   socket->SendRequest(ChatRequest::Create(TypeMessage::LOGIN, "", std::move(login), "", false, 0)).Detach();

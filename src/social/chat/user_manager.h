@@ -9,8 +9,9 @@ struct IUserDataProvider {
   virtual ~IUserDataProvider() = default;
   virtual std::string LoginToCheck() { return {}; }  // the game asks the chat whether it knows this login; "" for none
   // Tells which chat server the client has reached. `id` is the id that the server has proved, or "" for an earlier
-  // version, which can't prove one. `isKnown`: the server knows the login from LoginToCheck.
-  virtual void MeetChat(const std::string& id, bool isKnown) = 0;
+  // version, which can't prove one. `isKnown`: the server knows the login from LoginToCheck. Returns whether the game
+  // may log in there.
+  virtual bool MeetChat(const std::string& id, bool isKnown) = 0;
   virtual std::string LoginInUrl() { return {}; }                      // for a chat of an earlier version; "" for none
   virtual void ClearUserData() {}                                      // the chat doesn't know the login in the URL
   virtual UserModel GetUserData() = 0;                                 // the player, as the present chat knows him
