@@ -149,7 +149,8 @@ bool LevelsOfDetail::IsInTheWay(const Vec3& eye, const Vec3& way) {
   constexpr float Longest = 15, Covers = -0.3f, Clear = 0.5f, Crate = 2, ClearOfCrate = 1;
   const bool isCrate = Length(body->Mesh()->Bounds().Size()) < Crate;
   const float room = isCrate ? ClearOfCrate : m_IsBeside ? Covers : Clear;
-  // A car that comes from behind vanishes before it gets into the picture, which its roof would fill.
+  // A car that comes from behind vanishes 4.5 m before the camera, since its roof would fill the picture. It stays
+  // hidden until it has left the whole way up to the camera.
   const Vec3 below = eye - Vec3::Up, back = Normalized(Vec3{way.x, 0, way.z}) * -4.5f;
   const bool isNear = Distance(Object().Position(), eye) < Longest;
   const bool isInTheWay = isNear && (meets(eye, way, room) || meets(below + back, m_IsBeside ? Vec3{} : -back, Clear));
