@@ -2,11 +2,13 @@
 
 #include "app/loader.h"
 #include "app/panels/dialog_message.h"
+#include "engine/scene/content.h"
 #include "engine/text/localization.h"
 #include "foundation/ui/toast.h"
 #include "garage/livery/editor_livery_painter_ui.h"
 #include "garage/ui_garage_controller.h"
 #include "level/level_manager.h"
+#include "level/ui/ui_manager.h"
 #include "social/ui/chat_window.h"
 
 namespace Drav::Chat {
@@ -102,6 +104,9 @@ void ChatGameplayController::Bind() {
 
 void ChatGameplayController::OnOpen() {
   if (auto* level = EntryPoint::Get<LevelManager>()) m_Hold = level->Take(DriverHold::Driving | DriverHold::Looking);
+  // Where fingers play, the game's phone would lie over the chat and hide its button to close it.
+  auto* hud = EntryPoint::Get<UiManager>();
+  if (hud && engine::content.Phone) hud->GamePhone->Close();
 }
 
 }  // namespace Drav::Gameplay::UI::Chat
