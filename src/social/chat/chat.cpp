@@ -117,7 +117,6 @@ void SocketManager::HandleMessage(const std::string& data) {
   Bound(message.Content, message.Type == TypeMessage::CLAN_LIST ? mostGangs : mostPeople);
   if (auto waiting = m_Waiting.extract(message.RequestId)) waiting.mapped().Set(message);
   if (message.Type == TypeMessage::RESULT) return;
-  if (message.Type == TypeMessage::LOGIN_SUCCESS && !IsOpen()) return;  // the game has refused this chat
   const bool isLogin = message.Type == TypeMessage::LOGIN_SUCCESS && !std::exchange(m_IsConnected, true);
   m_EventManager.Publish(message);
   if (isLogin) OnConnectionStateChanged(true);
