@@ -13,6 +13,8 @@ class Bootstrap {
   // Starts the client again in the middle of the game, and reads the saves anew. If a level is loading, this waits for
   // it: the loader would take the boot scene for a failure, and go to the garage. Ends when the boot scene is there.
   static engine::Task<void> Restart();
+  // The text that asks whether this server belongs to the same person as the one that it claims to be.
+  static std::string NewAddressQuestion();
 
   // How many seconds a short step may take before the player is asked to try again. Tests shorten it.
   static inline float Patience = 20;

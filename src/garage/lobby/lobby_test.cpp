@@ -8,6 +8,7 @@
 #include "app/panels/save_conflict_panel.h"
 #include "client/bridges/chat_scene.h"
 #include "data/chat_login.h"
+#include "engine/platform/options.h"
 #include "engine/ui/input_field.h"
 #include "foundation/ui/toast.h"
 #include "garage/livery/editor_livery_painter_ui.h"
@@ -20,6 +21,7 @@
 #include "level/level_places.h"
 #include "net/rooms/play/playground.h"
 #include "platform/ads_manager.h"
+#include "social/chat_initializer.h"
 #include "social/chat_join_user_helper.h"
 #include "vehicle/lowrider_events.h"
 #include "vehicle/net/tuning_sync.h"
@@ -337,6 +339,23 @@ TEST_CASE("lobby") {
     choice->Resolve();
     REQUIRE(lobby.Until([&] { return !choice && GarageStage::Ready(); }, 600));
     CHECK(isIn("of the cloud"));
+  }
+
+  SUBCASE("on a visit, the rooms don't wait for a chat whose address the player hasn't confirmed") {
+    LobbyStage lobby;
+    const engine::Options before = engine::options;
+    engine::options.Set("server", "there");
+    for (const char* address : {"home", "there"}) {
+      Data::ChatLogin::GoTo(address);
+      Data::ChatLogin::Meet("a chat");
+    }
+    TesselChat::Chat::Init("nowhere", std::make_shared<Chat::PrefsUserDataProvider>(), {}, "", "en");
+    const double start = engine::loop.Time.Real;
+    lobby.Enter();
+    CHECK(engine::loop.Time.Real < start + 5);
+    TesselChat::Chat::Reset();
+    Data::ChatLogin::GoTo("home");
+    engine::options = before;
   }
 
   SUBCASE("the client leaves a room whose level it doesn't have") {
