@@ -38,7 +38,7 @@ void VehicleTuningBodyKitsService::MountPlate(const SceneObject& protoform, Ref<
   if (plate) world.Destroy(&plate->Object());
   if (!container) return;                    // racing cars have none
   if (!container->Get<Kiv::MoveableDO>()) {  // hits push it back with the metal behind it
-    container->Add<Kiv::MoveableDO>();
+    container->Add<Kiv::MoveableDO>().Width = PlateSize(EPlateType::Basic).x;  // the widest
     m_Vehicle->DamageController->CalculateMoveableObjects();
   }
   SceneObject& copy = world.Instantiate(protoform, container);

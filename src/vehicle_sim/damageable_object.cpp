@@ -124,6 +124,7 @@ void MoveableDO::MoveObject(const Vec3& damageVelocity) {
 void MoveableDO::RestoreObject() {
   DamageableObject::RestoreObject();
   Object().SetLocalPosition(InitialPos);
+  Behind.clear();
 }
 
 }  // namespace Kiv

@@ -73,7 +73,9 @@ class GlassDO : public DamageableObject {
 class MoveableDO : public DamageableObject {
   CLASS(MoveableDO, DamageableObject)
  public:
-  engine::Vec3 InitialPos;  // local
+  engine::Vec3 InitialPos;           // local
+  float Width = 0;                   // metres; only set for flat parts, which metal behind them could cover
+  std::vector<engine::Vec3> Behind;  // points of the metal behind such a part, as it is bent now; none before a hit
   virtual void MoveObject(const engine::Vec3& damageVelocity);
   void RestoreObject() override;
 
