@@ -28,6 +28,8 @@ void CarAssembly::OnCreate() {
   CarModel& model = Object().GetOrAdd<CarModel>();
   model.Build(m_Recipe);
   if (model.Panels().empty()) return;
+  // The car is put down from a little above. The dark spot below it waits until the wheels touch the ground.
+  Object().FindChild("shade")->SetActive(false);
   MakeWheels(model);
   MakeSolids(model);
   if (RigidBody* body = Get<RigidBody>()) {

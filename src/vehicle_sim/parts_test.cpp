@@ -240,6 +240,21 @@ TEST_CASE(
   world.Quit();
 }
 
+TEST_CASE("the shade below a car that is put down appears once, when its wheels touch the ground") {
+  MakeTestGround();
+  TestCar car = MakeTestCar("saloon", "saloon", {{0, 0.5f, 0}, {}});
+  const SceneObject& shade = *car.Object.FindChild("shade");
+  bool shown = false;
+  int changes = 0;
+  for (int frame = 0; frame < 60; ++frame) {
+    changes += std::exchange(shown, shade.Active()) != shown;
+    world.Frame(0.02);
+  }
+  CHECK(shown);
+  CHECK(changes == 1);
+  world.Quit();
+}
+
 TEST_CASE("the shade below a car lies on the ground, also with wheels on a kerb and across a slope") {
   const struct {
     Vec3 Place;  // of a slab under the car, or under its right or front wheels
