@@ -395,6 +395,16 @@ TEST_CASE("a car makes way while it covers the player's own, not when it only to
   CHECK(seen() == 1);
   world.Frame(0.1);
   CHECK(seen() == doctest::Approx(0.5).epsilon(0.1));
+
+  // Smoke behind it shines through, and smoke before it stays there.
+  Shared<Material> smoke = Material::Create("test smoke", ShaderKind::Unlit);
+  smoke->Transparent = true;
+  MeshRenderer& cloud = AddShape("box", {0, 0.7f, 0}, smoke);
+  CHECK(seen() == 1);
+  smoke->Set("_Color", Color{0, 0, 0, 1});
+  cloud.Object().SetLocalScale({1, 1, 0.02f});
+  cloud.Object().SetPosition({0, 0.7f, -6.65f});
+  CHECK(seen() == 0);
   world.Quit();
 }
 
