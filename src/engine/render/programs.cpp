@@ -12,6 +12,9 @@ Shader& Programs::Of(Other which) {
   switch (which) {
     case Shadow: program = Shader::Create("shadow", shadowVertex, ShadowFragment); break;
     case LeafShadow: program = Shader::Create("leaf shadow", shadowVertex, ShadowFragment, "#define FOLIAGE\n"); break;
+    case FadingShadow:
+      program = Shader::Create("fading shadow", shadowVertex, ShadowFragment, "#define FADING\n");
+      break;
     case Sky: program = Shader::Create("sky", FullVertex, SkyFragment, frame); break;
     case Mirror: program = Shader::Create("surroundings", FullVertex, MirrorFragment, frame); break;
     case Clouds: program = Shader::Create("clouds", FullVertex, MirrorFragment, "#define CLOUDS\n" + frame); break;

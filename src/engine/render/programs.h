@@ -6,7 +6,7 @@ namespace engine {
 
 class Programs {
  public:
-  enum Other { Shadow, LeafShadow, Sky, Mirror, Clouds, Quads, OtherCount };
+  enum Other { Shadow, LeafShadow, FadingShadow, Sky, Mirror, Clouds, Quads, OtherCount };
   Shader& Of(Other which);
   Shader& Of(ShaderKind kind, bool stacked, const RenderQuality& quality);
   void PrepareNext(const RenderQuality& quality);  // makes one of those that the game is going to want

@@ -408,6 +408,29 @@ TEST_CASE("a car makes way while it covers the player's own, not when it only to
   world.Quit();
 }
 
+TEST_CASE("the shadow of a car that makes way fades, too") {
+  REQUIRE(StartOffscreen(64, 64));
+  SceneObject& eye = world.Create("camera");
+  eye.SetPose({0, 5, 0}, Quat::Euler(90, 0, 0));
+  Camera& camera = eye.Add<Camera>();
+  AddShape("plane", {}, {}).Object().SetLocalScale({60, 1, 60});
+  MeshRenderer& car = AddShape("box", {0, 1, 0}, {});
+  car.Object().SetLocalScale({4, 1, 4});
+  car.Shadows = ShadowMode::Only;
+  LevelsOfDetail& levels = car.Object().Add<LevelsOfDetail>();
+  levels.SetLevels({{100, {car}}});
+  levels.MakesWay = true;
+  auto light = [&](const Vec3& freeWay, double seconds) {
+    camera.FreeWay = freeWay;
+    world.Frame(seconds);
+    return DrawAndCount().Average(24, 24, 16, 16).r;
+  };
+  const float shaded = light({0, 4, 0}, 0), half = light({0, -4, 0}, 0.1), sunny = light({0, -4, 0}, 0.2);
+  CHECK(half > shaded * 1.1f);
+  CHECK(sunny > half * 1.1f);
+  world.Quit();
+}
+
 TEST_CASE("levels of detail show one of their renderers at a time, and none that is hidden or switched off") {
   REQUIRE(StartOffscreen(200, 100));
   SceneObject& eye = AddFlatCamera();

@@ -356,6 +356,12 @@ const char* const ShadowFragment = R"(
 uniform sampler2D uTexture;
 in vec2 vUv;
 void main() { if (texture(uTexture, vUv).a < 0.5) discard; }
+#elif defined(FADING)
+uniform vec4 uRun;  // w: opacity
+void main() {  // leaves out some of each four pixels
+  vec2 odd = mod(floor(gl_FragCoord.xy), 2.0);
+  if (uRun.w * 4.0 < abs(odd.x * 3.0 - odd.y * 2.0) + 0.5) discard;
+}
 #else
 void main() {}
 #endif

@@ -130,13 +130,17 @@ void ViewPainter::Collect(MeshRenderer& mesh, const View& view, float opacity) {
   const Placement& place = mesh.m_Placement;
   const float distance = Length(place.Center - view.Eye) - place.Radius;
   const bool seen = mesh.Shadows != ShadowMode::Only && view.Sees(place.Center, place.Radius);
-  const bool casts = mesh.Shadows != ShadowMode::Off && distance < view.ShadowReach;
+  // A shadow fades in dots. Only soft shadows blend them; a hard one goes as soon as the car fades.
+  const bool casts =
+      mesh.Shadows != ShadowMode::Off && distance < view.ShadowReach && (opacity == 1 || renderer.Quality.SoftShadows);
   if (!seen && !casts) return;
   Surfaces& surfaces = mesh.m_Surfaces;
   surfaces.Refresh(*mesh.m_Mesh);
   if (casts)
-    for (const Surfaces::Part& part : surfaces.ShadowParts())
+    for (const Surfaces::Part& part : surfaces.ShadowParts()) {
       m_Casters.push_back(DrawItem::Of(*mesh.m_Mesh, place, surfaces, part, distance));
+      m_Casters.back().Opacity = opacity;
+    }
   if (!seen) return;
   mesh.m_SeenIn = renderer.Frame();
   ++renderer.Last.Drawn;
@@ -362,13 +366,13 @@ void ViewPainter::DrawShadows(const Environment& environment) {
     m_ShadowMap = RenderTarget::Create(width, size, {.ShadowMap = true});
   if (m_Casters.empty()) return;
   m_ShadowMap->ClearDepth();
-  Shader &plain = Programs.Of(Programs::Shadow), &leaves = Programs.Of(Programs::LeafShadow);
+  Shader &plain = Programs.Of(Programs::Shadow), &leaves = Programs.Of(Programs::LeafShadow),
+         &fading = Programs.Of(Programs::FadingShadow);
   const Quat turn = Quat::Look(-environment.SunDirection());
   leaves.Set("uLightRight", WithW(turn * Vec3::Right, 0));
   leaves.Set("uLightUp", WithW(turn * Vec3::Up, 0));
   for (int i = 0; i < renderer.Quality.ShadowParts; ++i) {
-    leaves.Set("uLight", m_ShadowParts[i].ToMap);
-    plain.Set("uLight", m_ShadowParts[i].ToMap);
+    for (Shader* shader : {&plain, &leaves, &fading}) shader->Set("uLight", m_ShadowParts[i].ToMap);
     const DrawState state{.DepthTest = true,
                           .DepthWrite = true,
                           .WriteColor = false,
@@ -376,7 +380,7 @@ void ViewPainter::DrawShadows(const Environment& environment) {
                           .Scissor = Rect{float(i * size), 0, float(size), float(size)}};
     for (const DrawRun& run : m_ShadowParts[i].Runs) {
       if (run.Part->Group) leaves.SetTexture("uTexture", *run.Part->Group->First, 0);
-      m_Table.Draw(run, run.Part->Group ? leaves : plain, state);
+      m_Table.Draw(run, run.Part->Group ? leaves : run.Opacity < 1 ? fading : plain, state);
     }
   }
 }
