@@ -37,6 +37,7 @@ class Town : public Component, public IPrepared {
   float PrepareSome() override;
   void OnCreate() override;
   void AddPiece(size_t number);
+  void AddWalls(const recipes::House& house);
   void AddLamp(const Vec3& place);
   void FollowCamera(const Camera& camera);
 

@@ -98,6 +98,18 @@ TEST_CASE("the town stands, and can be driven on") {
       REQUIRE(physics.Raycast(from, {0, -1, 0}, 2, hit));
       CHECK(std::abs(hit.Point.y - street.Elevations[i]) < 0.3f);
     }
+  // Each house is solid up to its corners.
+  for (const House& house : town.Layout().Houses) {
+    INFO("the house at " << house.At.x << " " << house.At.y);
+    const Vec3 foot{house.At.x, town.Height({house.At.x, 0, house.At.y}), house.At.y};
+    const Pose middle{foot + Vec3::Up * 2, Quat::Euler(0, house.Yaw, 0)};
+    for (float side : {-0.5f, 0.5f})
+      for (float end : {-0.5f, 0.5f}) {
+        const Vec3 corner = middle * Vec3{side * (house.Width - 1), 0, end * (house.Depth - 1)};
+        Collider* found[1];
+        CHECK(physics.OverlapBox({corner, middle.Rotation}, Vec3::One * 0.5f, found) > 0);
+      }
+  }
   for (const Standing& thing : town.Layout().Things) {
     if (!thing.Kind.ends_with("boat")) continue;
     INFO(thing.Kind << " at " << thing.At.x << " " << thing.At.y);
