@@ -4,6 +4,7 @@
 
 #include "data/player_data.h"
 #include "foundation/layers.h"
+#include "recipes/ground.h"
 #include "vehicle/collision_tracker.h"
 #include "vehicle/damage_tracker.h"
 #include "vehicle/distance_trackers.h"
@@ -27,6 +28,9 @@ using Drav::UpgradeType;
 TEST_CASE("every car of the catalogue stands, starts and has a price") {
   LogCapture log;
   TestYard yard;
+  const recipes::TownPlan canal(recipes::Recipe::Parse(
+      R"({"size": 100, "streets": {}, "canal": {"w": 20, "at": [[0, 50], [100, 50]]}})", "canal"));
+  const float quayWall = recipes::Ground(canal).Mesh(0, 0).Bounds().Max.y - recipes::Ground::Kerb;
   for (size_t i = 0; i < yard.Catalogue->Vehicles.size(); ++i) {
     const VehicleResource& entry = yard.Catalogue->Vehicles[i];
     INFO(entry.Path);
@@ -39,6 +43,8 @@ TEST_CASE("every car of the catalogue stands, starts and has a price") {
     CHECK(car.CarController->VehicleIsGrounded);
     CHECK(car.Object().Up().y > 0.99f);
     CHECK(!car.VehicleBaseColliders.empty());
+    // The low wall along the water stops its body. Else the car would hang on it.
+    CHECK(std::ranges::any_of(car.VehicleBaseColliders, [&](auto& part) { return part->Bounds().Min.y < quayWall; }));
     world.Destroy(&car.Object());
   }
   CHECK(log.Count(LogLevel::Error) == 0);
