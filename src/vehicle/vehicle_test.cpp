@@ -390,6 +390,10 @@ TEST_CASE("after a crash and a repair every panel is back and stays; glass broke
     for (auto& panel : panels) {
       CHECK(panel->Object().Active());
       CHECK(panel->Object().Parent() == &car.Object());
+      INFO(panel->Object().Name);
+      Collider *solid = panel->Object().Get<Collider>(), *found[8];
+      const size_t count = physics.OverlapBox({solid->Bounds().Center(), {}}, Vec3::One * 0.01f, found);
+      CHECK(std::ranges::count(found, found + count, solid) == 1);  // where the panel is seen
     }
   }
 }

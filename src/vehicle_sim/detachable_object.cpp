@@ -193,6 +193,7 @@ Routine DetachableObject::Repair() {
   if (m_Body && LooseForce > 0) world.Destroy(m_Body.get());
   co_await NextFrame();
   SetEnabled(true);
+  const bool wasLoose = m_IsLoose;
   m_IsLoose = m_IsDetached = ChildsIsDestroyed = false;
   DetachTimer = 0;
   Object().SetParent(InitialParent.get());
@@ -202,6 +203,9 @@ Routine DetachableObject::Repair() {
   // The car may have become passive, or solid again, while the panel lay on the road.
   if (InitialParent) OtherExtentions::SetLayerRecursively(Object(), InitialParent->Layer);
   RestoreColliders(true);
+  // A panel that hung is still solid where it hung.
+  for (auto& state : CollidersWithState)
+    if (wasLoose && state.Collider) state.Collider->Refresh();
   OnRestore();
   OnRestoreAction();
   LooseHealth = LooseForce;
