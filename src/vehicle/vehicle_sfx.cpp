@@ -83,12 +83,12 @@ void VehicleSFX::UpdateWheels() {
     GroundSound& sound =
         SoundOf(wheel->CurrentGroundConfig ? wheel->CurrentGroundConfig->GroundType : GroundType::Default);
     ++sound.WheelsCount;
-    sound.Slip = std::max(sound.Slip, wheel->SlipNormalized);
+    if (wheel->SlipNormalized >= 0.9f) sound.Slip = std::max(sound.Slip, wheel->SlipNormalized);
   }
   float speedFactor = Clamp01(_vehicle->CurrentSpeed / 30);
   for (auto& [type, sound] : WheelSounds) {
     if (!sound.Source) continue;
-    bool slips = sound.Slip >= 0.9f;
+    bool slips = sound.Slip > 0.5f;
     const AudioClipContainer& container = slips ? sound.slipGroundClip : sound.idleGroundClip;
     float target = slips ? Clamp01(sound.Slip - 0.5f) : speedFactor;
     if (sound.WheelsCount == 0 || speedFactor == 0 || container.IsNull()) target = 0;
@@ -97,7 +97,9 @@ void VehicleSFX::UpdateWheels() {
     if (target == 0 && volume < 0.002f) volume = 0;
     sound.Source->volume(volume);
     sound.Source->pitch(0.7f + Clamp01(volume) * 0.5f);
-    sound.Slip = 0;
+    // A braking wheel slips and grips up to ten times a second. The player hears one squeal, until the car stands.
+    const float fade = _vehicle->CurrentSpeed > 0.2f ? 2.5f : 10;
+    sound.Slip = MoveTowards(std::min(sound.Slip, 1.5f), 0, loop.Time.Delta * fade);
     sound.WheelsCount = 0;
     if (Approximately(volume, 0)) {
       if (sound.Source->isPlaying()) sound.Source->Stop();

@@ -33,7 +33,7 @@ struct GroundSound {
   Kiv::GroundType GroundType = GroundType::Default;
   AudioClipContainer idleGroundClip, slipGroundClip;
   engine::Ref<AudioSourceWrapper> Source;
-  float Slip = 0;  // of this frame
+  float Slip = 0;  // the strongest of the last moments, which fades
   int WheelsCount = 0;
 };
 
