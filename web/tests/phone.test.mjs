@@ -116,6 +116,23 @@ pageTest("on a phone: the way back, a name through the page's field, an emoji, a
     return Math.max(...samples);
   });
   assert.equal(left, 0, "a song that has ended plays the next one, too");
+  const step = await tab.page.evaluate(async () => { // the largest between two samples, when a sound goes on after a pause
+    const { voices } = kerbside, { context } = voices;
+    const buffer = new AudioBuffer({ length: context.sampleRate, sampleRate: context.sampleRate });
+    buffer.getChannelData(0).fill(0.5);
+    const ear = context.createScriptProcessor(16384, 1, 1); // a busy page misses some of many small buffers
+    voices.output.connect(ear).connect(context.destination);
+    const sound = voices.start({ buffer, seconds: 1 }, 0.5, 1, 1, 0, true);
+    let last = 0, largest = 0;
+    await new Promise((resolve) => (ear.onaudioprocess = ({ inputBuffer }) => {
+      for (const sample of inputBuffer.getChannelData(0)) [largest, last] = [Math.max(largest, Math.abs(sample - last)), sample];
+      if (last > 0.2) resolve();
+    }));
+    voices.output.disconnect(ear);
+    voices.stop(sound);
+    return largest;
+  });
+  assert(step < 0.2, `a sound clicks when it goes on: ${step}`);
 
   await tab.page.reload();
   await tab.until("Ёжик7");
