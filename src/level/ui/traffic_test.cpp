@@ -65,6 +65,26 @@ TEST_CASE("a car of the traffic that is hit slides away, can be pushed aside, an
   Kiv::GameSettings::SetMobilePlatform(true);
 }
 
+TEST_CASE("the traffic's engines change gear without a jump in pitch") {
+  using namespace engine;
+  Drav::Town town;
+  Drav::Session::GameplayStart();
+  town.Level->SelectedVehicle->ResetVehicleTo({300, 0.2f, 588}, Quat::Euler(0, 90, 0));
+  std::map<const AudioSource*, float> pitches;
+  float highest = 0, jump = 0;
+  for (int frame = 0; frame < 1000; ++frame) {
+    Drav::Play(0.02f);
+    for (auto* car : world.FindAll<Drav::Gameplay::Environment::TrafficCarBody>())
+      if (auto* engine = car->Get<AudioSource>(); engine && engine->Loop) {
+        float& before = pitches.try_emplace(engine, engine->Pitch).first->second;
+        jump = std::max(jump, std::abs(engine->Pitch - before));
+        highest = std::max(highest, before = engine->Pitch);
+      }
+  }
+  CHECK(highest > 1.8f);
+  CHECK(jump < 0.3f);
+}
+
 TEST_CASE("the player is told of what he knocks over") {
   using namespace engine;
   using namespace Drav::Gameplay::Environment;
