@@ -101,6 +101,27 @@ TEST_CASE("a car in the scene has panels, wheels, lamps and plates, and shares i
   world.Quit();
 }
 
+TEST_CASE("rims have their own metal and color, whichever the car had before") {
+  LoadLooks();
+  CarModel& car = world.Create("car").Add<CarModel>();
+  car.Build("saloon");
+  for (auto [rims, metal, isPainted] : {std::tuple("Wheel_24", "graphite", true),
+                                        {"Wheel_2", "rim", false},
+                                        {"Wheel_29", "graphite", false},
+                                        {"Wheel_1", "chrome", false},
+                                        {"Wheel_26", "rim", true}}) {
+    INFO(rims);
+    car.SetWheelLook(rims);
+    for (int wheel : {0, 3})
+      for (MeshRenderer* mesh : car.Wheel(wheel)->GetAllInChildren<MeshRenderer>()) {  // near and far
+        constexpr int rim = 2;                                                         // after tyre and inside
+        CHECK(mesh->Material(rim)->Name() == metal);
+        CHECK((mesh->GetPropertyBlock(rim).Get("_Color") != nullptr) == isPainted);
+      }
+  }
+  world.Quit();
+}
+
 TEST_CASE("the needles stay in front of dials that a crash has pushed towards the driver") {
   LoadLooks();
   CarModel& car = world.Create("car").Add<CarModel>();
