@@ -125,8 +125,19 @@ TEST_CASE("every driver sees the road, and steering wheel, flames and lamps are 
     CHECK(flame.z > shape.RearZ - 0.05f);
     CHECK(streak.z < shape.RearZ + 0.45f);
 
-    for (const Lamps::VehicleLightObject* side : {&car.Lights->TurnLightLeftObject, &car.Lights->TurnLightRightObject})
+    for (const Lamps::VehicleLightObject* side :
+         {&car.Lights->TurnLightLeftObject, &car.Lights->TurnLightRightObject}) {
       CHECK(std::ranges::any_of(side->LightObjects, [](auto& lamp) { return lamp.OffsetPosition.z < -1; }));
+      for (const Lamps::LightObjectData& lamp : side->LightObjects) {  // from behind, each glow is seen in its lamp
+        const Mesh& mesh = *lamp.LightRenderer->Get<MeshRenderer>()->Mesh();
+        Bounds glass;
+        for (const MeshData::Slot& slot : mesh.Slots())
+          for (int i = slot.First; slot.Material == side->LampMaterial && i < slot.First + slot.Count; ++i)
+            if (Vec3 place = mesh.Vertices()[mesh.Indices()[size_t(i)]].Position; place.z * lamp.OffsetPosition.z > 0)
+              glass.Add(Vec3{place.x, place.y, lamp.OffsetPosition.z});
+        CHECK(glass.Contains(lamp.OffsetPosition));
+      }
+    }
 
     Kiv::FourKeys& keys = yard.KeysOf(car);
     keys.Down = true;
