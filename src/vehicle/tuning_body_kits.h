@@ -45,6 +45,7 @@ class VehicleTuningBodyKitsService {
   void ShowBuiltInSpoiler(bool shown);
   engine::Ref<Vehicle> m_Vehicle;
   engine::Ref<engine::CarModel> m_Model;
+  engine::Ref<engine::SceneObject> m_SpoilerCarrier;  // the lid, or the whole car
   engine::Ref<const Data::PlateTheme> m_PlateTheme;
   engine::Ref<const engine::SceneObject> m_PlateProtoform;  // of those that are mounted
 };
