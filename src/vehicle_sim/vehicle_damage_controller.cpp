@@ -319,6 +319,7 @@ void VehicleDamageController::RestoreCar(bool smoothMeshRestore, bool moveCarWhi
 void VehicleDamageController::FinishRestore() {
   if (m_RestoresSmoothly && m_Body) m_Body->SetKinematic(false);
   m_RestoresSmoothly = false;
+  m_RestoredAt = loop.Time.Unscaled;
   if (auto* model = Get<CarModel>()) model->SetDamaged(false);
   if (auto done = std::exchange(m_OnRestored, {})) done();
 }

@@ -81,6 +81,8 @@ class VehicleDamageController : public engine::Component, public DamageSettings 
 
   bool IsInited() const { return m_IsInited; }
   bool IsBeingRestored() const { return m_RestoresSmoothly; }
+  // Tells of a hit that was just applied whether a repair takes its dents away, or has done so meanwhile.
+  bool IsMended(const DamageData& hit) const { return m_RestoresSmoothly || hit.Time <= m_RestoredAt; }
   engine::Vec3 CenterPoint() const { return Object().ToWorld(m_LocalCenterPoint); }
   Kiv::VehicleController* VehicleController() const { return m_Vehicle.get(); }
   engine::RigidBody* RB() const { return m_Body.get(); }
@@ -123,6 +125,7 @@ class VehicleDamageController : public engine::Component, public DamageSettings 
   std::vector<engine::Ref<engine::SceneObject>> m_TornOff;
   engine::Vec3 m_LocalCenterPoint;
   bool m_IsInited = false, NeedFinalizeInThisFrame = false, m_RestoresSmoothly = false;
+  double m_RestoredAt = -1;  // real seconds, as the time of a hit
   float InitialMass = 0;
   std::deque<DamageData> DamageQueue;
   engine::RoutineHandle m_SmoothRestore;
