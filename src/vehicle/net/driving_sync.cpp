@@ -139,6 +139,7 @@ void MultiplayerVehicleControlSync::Follow(float step) {
         car.Position() + engine::ClampLength(glide + roll, TopSpeed() * step) - roll,
         engine::Lerp(car.Rotation(), m_State.Rotation, engine::Clamp01(step * m_RotationInterpolationRotation)));
   } else {
+    Vehicle->CarController->BeforeResetVehicleAction();  // its skid marks end here, or they would lead to the new place
     car.SetPose(m_State.Position, m_State.Rotation);
   }
   // The copy takes a moment to face the way its owner does. Until then, its wheels must not roll backwards.
