@@ -130,4 +130,23 @@ TEST_CASE("quests learn that the player has found the arena, and it has a sign w
   CHECK_FALSE(sign->Active());
 }
 
+TEST_CASE("a player who was pushed out of the derby yard sees his new try count from the start") {
+  Drav::Town town;
+  auto& quests = *world.FindFirst<Drav::QuestController>();
+  const auto job = quests.CreateQuest(quests.FindMultiQuestConfig("yard"), "test", false);
+  const auto& goal = *job->SingleQuests().front();
+  auto holdOut = [&](float seconds) {
+    town.Level->VehicleMoveTo({770, 0.4f, 335}, {});  // outside
+    Play(0.5f);
+    town.Level->VehicleMoveTo({885, 0.4f, 445}, {});
+    Play(seconds);
+    return goal.CurrentValue();
+  };
+  CHECK(holdOut(3.5f) == 3);
+  CHECK(holdOut(1.5f) == 1);
+  quests.SendMessage({Drav::QuestMessageType::SurviveOnDerbyTotal, goal.TargetValue()});
+  CHECK(holdOut(1.5f) == goal.TargetValue());  // what he has reached stays
+  CHECK(goal.IsCompleted());
+}
+
 }  // namespace Kelto::EventBridges
