@@ -265,6 +265,11 @@ TEST_CASE("the Lantern Run is driven at dusk, others drive the whole way too, an
   CHECK(reads("4 / 4"));
   town.Level->VehicleMoveTo({310, 0.5f, 785}, {});  // out of their way, in sight of the finish
   const double away = engine::loop.Time.Game;
+  Play(5);
+  for (const auto& racer : race.Racers()) {  // on the first street, and not on the way round the square's fountain
+    const Vec3 driven = racer.Car->Object().Position() - racer.Home.Position;
+    CHECK(Dot(driven, racer.Home.Rotation * Vec3{0, 0, 1}) > 30);
+  }
   double first = 0, last = 0;
   std::string winner;
   for (int look = 0; look < 6000 && last == 0; ++look) {
