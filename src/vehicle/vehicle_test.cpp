@@ -127,6 +127,23 @@ TEST_CASE("a car set to its lowest still drives on the smallest wheels, and the 
   }
 }
 
+TEST_CASE("a car with all-wheel drive keeps its pace with larger wheels at one end") {
+  using enum TuningConstants::ESuspensionType;
+  TestYard yard;
+  auto speedWith = [&](float size, TuningConstants::ESuspensionType end) {
+    Vehicle& car = yard.Park("vehicles/badger");
+    car.Tuning->SetupService.SetWheelSize(size, end, {});
+    yard.KeysOf(car).Up = true;
+    yard.Wait(5);
+    const float speed = car.CarController->CurrentSpeed;
+    world.Destroy(&car.Object());
+    return speed;
+  };
+  const float asBuilt = speedWith(1, All);
+  CHECK(speedWith(1.3f, Front) > asBuilt * 0.9f);
+  CHECK(speedWith(1.3f, Rear) > asBuilt * 0.9f);
+}
+
 TEST_CASE("a tall car set to its highest, on the largest wheels, stays upright at a street corner") {
   using enum TuningConstants::ESuspensionType;
   TestYard yard;
