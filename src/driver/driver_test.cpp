@@ -58,7 +58,7 @@ TEST_CASE("touch: tilt, a turned wheel, and a hidden button lets go") {
   world.Quit();
 }
 
-TEST_CASE("put back on the road, a bus is seen from where its driver saw it before") {
+TEST_CASE("a bus driver sees the road over the roof, also after his bus was put back on its wheels") {
   ui::LoadInterfaceContent();
   MakeTestGround();
   GameSettings::SetMobilePlatform(false);
@@ -76,6 +76,10 @@ TEST_CASE("put back on the road, a bus is seen from where its driver saw it befo
     const Vec3 before = seenFrom();
     bus.Car->ResetVehicle();
     CHECK(Distance(seenFrom(), before) < 0.1f);
+    if (!rig->Camera->ActivePreset().IsFirstPerson) {
+      const Vec3 edge = bus.Car->Bounds.Max, sight = edge - before;  // over the front edge of the roof
+      CHECK(edge.y + sight.y / sight.z * 20 < 1.4f);                 // what he sees of a car 20 m ahead
+    }
     rig->Camera->SetNextCamera();
   }
   world.Quit();
