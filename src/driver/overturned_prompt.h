@@ -1,5 +1,6 @@
 #pragma once
-// Tells the driver of a car that lies on its side, on its roof or on its belly how to get it back on its wheels.
+// Tells the driver of a car that lies on its side, on its roof or on its belly, or that something holds, how to get it
+// back on its wheels.
 #include "driver/initialize_player.h"
 
 namespace Kiv {
@@ -16,9 +17,12 @@ class OverturnedPrompt : public InitializePlayer {
 
  private:
   bool IsStuck() const;
+  void CountTries();
   engine::Ref<engine::SceneObject> m_Prompt;
   float m_Delay = 1;  // seconds; a car that still rolls over may yet land on its wheels
   float m_Stuck = 0;
+  engine::Vec3 m_From;
+  float m_Tries[2] = {};  // seconds of gas, ahead and in reverse, that didn't move the car away from there
 };
 
 }  // namespace Kiv
