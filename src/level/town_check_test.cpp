@@ -121,6 +121,12 @@ struct Survey : Drav::Town {
           break;
         }
     for (const engine::recipes::Street& street : plan.Streets)
+      for (size_t i = 1; i + 1 < street.Line.size(); ++i) {
+        const std::vector<float>& heights = street.Elevations;
+        if (std::abs(heights[i - 1] + heights[i + 1] - 2 * heights[i]) > 0.2f)  // over 4 m each way
+          Report(street.Name, {street.Line[i].x, 0, street.Line[i].y}, "has an edge that throws cars into the air");
+      }
+    for (const engine::recipes::Street& street : plan.Streets)
       for (size_t i = 0; i + 1 < street.Line.size(); ++i)
         for (float side : {-0.5f, 0.5f}) {
           auto at = [&](size_t k) {  // the road's surface in the middle of each half
