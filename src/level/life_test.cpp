@@ -211,6 +211,21 @@ TEST_CASE("a thing that was knocked down stands up again only when no car is nea
   CHECK(Distance(bin.Object().Position(), place) < 0.1f);
 }
 
+TEST_CASE("stacked crates fall when those below them are knocked away") {
+  Town town;
+  std::vector<Environment::DynamicProp*> stacked;
+  for (auto* prop : world.FindAll<Environment::DynamicProp>()) {
+    if (Distance(prop->InitialPosition, {161.4f, 0, 345}) > 4) continue;
+    if (prop->InitialPosition.y > 0.5f)
+      stacked.push_back(prop);
+    else
+      prop->Get<engine::RigidBody>()->SetVelocity({0, 0, 10});
+  }
+  REQUIRE(stacked.size() == 5);
+  Play(2);
+  for (auto* crate : stacked) CHECK(crate->Object().Position().y < crate->InitialPosition.y - 0.2f);
+}
+
 TEST_CASE("the test ground works like the town, but counts as none of its regions") {
   using Environment::Regions::RegionManager;
   Town town("scenes/test ground");

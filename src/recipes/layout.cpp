@@ -23,6 +23,8 @@ class Planner {
     for (const Standing& landmark : m_Plan.Landmarks) m_Layout.Things.push_back(landmark);
     PlantTrees();
     std::erase_if(m_Layout.Plants, [&](const Standing& plant) { return m_Layout.HidesLight(plant); });
+    const TownLayout all = m_Layout;
+    std::erase_if(m_Layout.Things, [&](const Standing& thing) { return all.StandsInLight(thing); });
     return std::move(m_Layout);
   }
 
@@ -392,6 +394,12 @@ bool TownLayout::HidesLight(const Standing& plant) const {
            if (light.Kind != "traffic light") return false;
            Vec2 facing{std::sin(light.Yaw * DegToRad), std::cos(light.Yaw * DegToRad)}, way = plant.At - light.At;
            return Dot(way, facing) > 0 && Dot(way, facing) < 24 && std::abs(way.x * facing.y - way.y * facing.x) < 3.9f;
+         });
+}
+
+bool TownLayout::StandsInLight(const Standing& thing) const {
+  return thing.Kind.ends_with("lamp") && std::ranges::any_of(Things, [&](const Standing& light) {
+           return light.Kind == "traffic light" && Distance(light.At, thing.At) < 0.5f;
          });
 }
 

@@ -46,8 +46,10 @@ class DynamicProp : public BaseProp {
 
  protected:
   void OnStart() override;
+  void OnPhysicsStep() override;
   void OnDestroy() override;
   float m_DelayToRecoveryKnockDown = 30;  // seconds
+  bool m_StandsFirm = true;               // until something hits it; false for things that are stacked
 };
 class BarierProp : public DynamicProp {
   CLASS(BarierProp, DynamicProp)
