@@ -24,7 +24,7 @@ class Planner {
     PlantTrees();
     std::erase_if(m_Layout.Plants, [&](const Standing& plant) { return m_Layout.HidesLight(plant); });
     const TownLayout all = m_Layout;
-    std::erase_if(m_Layout.Things, [&](const Standing& thing) { return all.StandsInLight(thing); });
+    std::erase_if(m_Layout.Things, [&](const Standing& thing) { return all.StandsInAnother(thing); });
     return std::move(m_Layout);
   }
 
@@ -397,10 +397,13 @@ bool TownLayout::HidesLight(const Standing& plant) const {
          });
 }
 
-bool TownLayout::StandsInLight(const Standing& thing) const {
-  return thing.Kind.ends_with("lamp") && std::ranges::any_of(Things, [&](const Standing& light) {
-           return light.Kind == "traffic light" && Distance(light.At, thing.At) < 0.5f;
-         });
+bool TownLayout::StandsInAnother(const Standing& thing) const {
+  const bool isLamp = thing.Kind.ends_with("lamp");
+  if (!isLamp && !thing.Kind.ends_with("stall") && !thing.Kind.ends_with("table")) return false;
+  return std::ranges::any_of(Things, [&](const Standing& other) {
+    return other.Kind == (isLamp ? "traffic light" : "planter") &&
+           Distance(other.At, thing.At) < (isLamp ? 0.5f : 1.5f);
+  });
 }
 
 bool TownLayout::WedgesCars(const House& house) const {

@@ -38,6 +38,7 @@ class Town : public Component, public IPrepared {
   void OnCreate() override;
   void AddPiece(size_t number);
   void AddWalls(const recipes::House& house);
+  void AddSolid(const std::string& name, const Pose& middle, const Vec3& size);
   void AddLamp(const Vec3& place);
   void FollowCamera(const Camera& camera);
 

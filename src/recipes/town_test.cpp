@@ -110,6 +110,14 @@ TEST_CASE("the town stands, and can be driven on") {
         CHECK(physics.OverlapBox({corner, middle.Rotation}, Vec3::One * 0.5f, found) > 0);
       }
   }
+  // So are things, and high enough that no car gets onto them.
+  for (const Standing& thing : town.Layout().Things) {
+    if (thing.Kind != "planter" && thing.Kind != "clock tower" && !thing.Kind.ends_with("stall")) continue;
+    INFO(thing.Kind << " at " << thing.At.x << " " << thing.At.y);
+    const Vec3 inside{thing.At.x + 0.4f, town.Height({thing.At.x, 0, thing.At.y}) + 0.9f, thing.At.y};
+    Collider* found[1];
+    CHECK(physics.OverlapBox({inside, {}}, Vec3::One * 0.1f, found) > 0);
+  }
   for (const Standing& thing : town.Layout().Things) {
     if (!thing.Kind.ends_with("boat")) continue;
     INFO(thing.Kind << " at " << thing.At.x << " " << thing.At.y);
