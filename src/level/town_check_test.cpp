@@ -109,9 +109,6 @@ struct Survey : Drav::Town {
       if (plan.RailDistance(thing.At) < TownPlan::KeptClear) Report(thing.Kind, at, "stands by the rails");
       if (plan.IsNearJunction(thing.At, TownPlan::KeptClear)) Report(thing.Kind, at, "stands by a junction");
     }
-    for (const engine::recipes::Standing& thing : Land.Layout().Things)
-      if (Land.Layout().StandsInAnother(thing))
-        Report(thing.Kind, {thing.At.x, 0, thing.At.y}, "stands in another thing");
     for (const engine::recipes::House& house : Land.Layout().Houses)
       if (Land.Layout().WedgesCars(house))
         Report("a house", {house.At.x, 0, house.At.y}, "lets a car in beside it, but not turn");

@@ -23,8 +23,6 @@ class Planner {
     for (const Standing& landmark : m_Plan.Landmarks) m_Layout.Things.push_back(landmark);
     PlantTrees();
     std::erase_if(m_Layout.Plants, [&](const Standing& plant) { return m_Layout.HidesLight(plant); });
-    const TownLayout all = m_Layout;
-    std::erase_if(m_Layout.Things, [&](const Standing& thing) { return all.StandsInAnother(thing); });
     return std::move(m_Layout);
   }
 
@@ -395,15 +393,6 @@ bool TownLayout::HidesLight(const Standing& plant) const {
            Vec2 facing{std::sin(light.Yaw * DegToRad), std::cos(light.Yaw * DegToRad)}, way = plant.At - light.At;
            return Dot(way, facing) > 0 && Dot(way, facing) < 24 && std::abs(way.x * facing.y - way.y * facing.x) < 3.9f;
          });
-}
-
-bool TownLayout::StandsInAnother(const Standing& thing) const {
-  const bool isLamp = thing.Kind.ends_with("lamp");
-  if (!isLamp && !thing.Kind.ends_with("stall") && !thing.Kind.ends_with("table")) return false;
-  return std::ranges::any_of(Things, [&](const Standing& other) {
-    return other.Kind == (isLamp ? "traffic light" : "planter") &&
-           Distance(other.At, thing.At) < (isLamp ? 0.5f : 1.5f);
-  });
 }
 
 bool TownLayout::WedgesCars(const House& house) const {

@@ -13,7 +13,6 @@ struct TownLayout {
   static constexpr float CarEnters = 1.7f, CarTurns = 6.8f;  // metres between two walls
   bool WedgesCars(const House& house) const;                 // a car could drive in beside it, but not turn
   bool HidesLight(const Standing& plant) const;              // it stands between a traffic light and its drivers
-  bool StandsInAnother(const Standing& thing) const;         // a lamp in a traffic light, or a stall in a planter
   static TownLayout Generate(const TownPlan& plan, const Ground& ground, const Roads& roads);
   static TownLayout Read(const Recipe& recipe);  // throws Fault
   std::string Write() const;
