@@ -192,7 +192,7 @@ void CarControllerInput::ResetCar() {
   if (!Vehicle || loop.Time.Game - lastTimeReset < 1.5) return;
   lastTimeReset = loop.Time.Game;
   const std::optional<Pose> place = m_ResetAt ? PlaceOnWay() : std::nullopt;
-  const std::vector<Pose> way = m_Way;
+  const std::vector<Pose> way = m_Way;  // each jump makes the game forget it, but this one leads nowhere new
   if (place)
     Vehicle->MoveTo({place->Position + Vec3::Up * 0.3f, place->Rotation});
   else
