@@ -144,6 +144,24 @@ TEST_CASE("a car with all-wheel drive keeps its pace with larger wheels at one e
   CHECK(speedWith(1.3f, Rear) > asBuilt * 0.9f);
 }
 
+TEST_CASE("a car that has rolled back on a slope drives up at full gas") {
+  TestYard yard;
+  SceneObject& slope = yard.Block("slope", {0, 100, 0}, {50, 1, 500});
+  slope.SetRotation(Quat::Euler(-9, 0, 0));
+  for (float seconds : {0.5f, 0.8f, 1.1f, 1.4f, 1.7f, 2.f}) {
+    CAPTURE(seconds);
+    Vehicle& car = yard.Park("vehicles/marlin", {slope.Position() + slope.Up(), slope.Rotation()});
+    car.Tuning->SetupService.SetWheelSize(1.2f, TuningConstants::ESuspensionType::All, {});
+    yard.Wait(seconds);
+    const auto speed = [&] { return Dot(car.CarController->RB->Velocity(), car.Object().Forward()); };
+    CHECK(speed() < -0.5f);
+    yard.KeysOf(car).Up = true;
+    yard.Wait(5);
+    CHECK(speed() > 5);
+    world.Destroy(&car.Object());
+  }
+}
+
 TEST_CASE("a tall car set to its highest, on the largest wheels, stays upright at a street corner") {
   using enum TuningConstants::ESuspensionType;
   TestYard yard;

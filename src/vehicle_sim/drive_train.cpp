@@ -85,9 +85,13 @@ GearChoice ChooseGear(const EngineConfig& engine, const GearReading& seen) {
   int gear = seen.Gear, top = int(seen.Ratios.size()) - 2;
   // After a spin the car rolls backwards in a forward gear. Only first gear can turn the wheels forwards again.
   bool against = gear > 0 && seen.WheelRpm < -1;
+  // When a car has rolled back, its engine still revs fast while the wheels stand. Second gear couldn't pull it up the
+  // slope. A quarter of the usual speed is enough, because lost wheels count as standing ones.
+  bool turning = gear <= 0 || seen.WheelRpm * seen.Ratios[size_t(gear) + 1] > engine.RPMToNextGear / 4;
   if (against) {
     gear = 1;
-  } else if (!seen.Slipping && seen.Grounded && seen.EngineRPM > engine.RPMToNextGear && gear >= 0 && gear < top) {
+  } else if (!seen.Slipping && seen.Grounded && turning && seen.EngineRPM > engine.RPMToNextGear && gear >= 0 &&
+             gear < top) {
     choice.Shift = GearChoice::Up;
     ++gear;
   } else if (gear >= 1 && (gear > 1 || seen.EngineRPM + 10 <= engine.MinRPM)) {
