@@ -88,6 +88,7 @@ class ClanManager : public SingletoneNulleble<ClanManager> {
   engine::CancelSource m_Session;  // ends when the chat starts again, perhaps with another user
   engine::Connections m_Listening;
   bool m_IsFounding = false;  // a request is on its way
+  bool m_IsFounded = false;   // the chat has founded the player's clan, and sent no list since
   Drav::Clans::ClanLevelManager m_ClanLevelManager;
   std::unique_ptr<Tournaments> m_TournamentManager;
   std::vector<ClanPtr> m_Clans;
