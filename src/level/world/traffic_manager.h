@@ -16,6 +16,7 @@ class TrafficManager : public engine::Component, public IInitializable, public e
   void Initialize() override;
   bool IsInitialized() const override { return true; }
   const Traffic* GetTraffic() const { return m_Traffic.get(); }
+  bool KeepsAway = false;  // from the player, for a race: cars near him leave as soon as he doesn't see them
 
  protected:
   float PrepareSome() override;
