@@ -127,7 +127,8 @@ TEST_CASE("every driver sees the road, and steering wheel, flames and lamps are 
 
     for (const Lamps::VehicleLightObject* side :
          {&car.Lights->TurnLightLeftObject, &car.Lights->TurnLightRightObject}) {
-      CHECK(std::ranges::any_of(side->LightObjects, [](auto& lamp) { return lamp.OffsetPosition.z < -1; }));
+      for (float way : {1.f, -1.f})  // ahead and behind
+        CHECK(std::ranges::any_of(side->LightObjects, [&](auto& lamp) { return lamp.OffsetPosition.z * way > 0.5f; }));
       for (const Lamps::LightObjectData& lamp : side->LightObjects) {  // from behind, each glow is seen in its lamp
         const Mesh& mesh = *lamp.LightRenderer->Get<MeshRenderer>()->Mesh();
         Bounds glass;
