@@ -15,6 +15,7 @@
 #include "level/ui/testing.h"
 #include "level/world/props.h"
 #include "level/world/testing_traffic.h"
+#include "level/world/triggers.h"
 #include "vehicle/gameplay_events.h"
 #include "vehicle/vehicle_resource_container.h"
 
@@ -219,8 +220,9 @@ TEST_CASE("jobs can be driven from ring to pay: the express ones in a fast car, 
   }
 }
 
-TEST_CASE("the way to what stands in the yard leads past its sheds and stacks") {
+TEST_CASE("the way to what stands in the yard leads past its sheds and stacks, and not through the derby") {
   Trip trip;
+  const engine::Bounds derby = EntryPoint::Get<Gameplay::Environment::Environment>()->DerbyTrigger->Trigger->Bounds();
   auto& navigation = *engine::world.FindFirst<Gameplay::Navigation::NavigationManager>();
   for (const char* kind : {"derby", "gasoline", "repair"})
     for (const engine::recipes::Place& place : trip.Land.Places(kind)) {
@@ -229,11 +231,14 @@ TEST_CASE("the way to what stands in the yard leads past its sheds and stacks") 
       CAPTURE(place.Name);
       auto way = navigation.FindPath({760, 0, 336}, target, true, true);
       REQUIRE(way.size() > 3);
+      bool isInDerby = false;
       for (size_t i = 1; i < way.size(); ++i) {
+        for (float share = 0; share < 1; share += 0.05f) isInDerby |= derby.Contains(Lerp(way[i - 1], way[i], share));
         engine::RayHit hit;
         const Vec3 from = way[i - 1] + Vec3{0, 2, 0}, step = way[i] - way[i - 1];
         CHECK_FALSE(engine::physics.Raycast(from, step, Length(step), hit));
       }
+      CHECK(isInDerby == (place.Kind == "derby"));
     }
 }
 
