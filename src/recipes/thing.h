@@ -8,6 +8,7 @@ namespace engine::recipes {
 struct Thing {
   MeshData Mesh;
   Vec3 Solid;               // zero: cars pass through
+  bool Round = false;       // cars hit an octagon of that width, not a box
   float Near = 150;         // left out beyond this distance
   std::vector<Vec3> Lamps;  // that shine at night
 };

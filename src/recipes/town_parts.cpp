@@ -287,7 +287,9 @@ const TownParts::Kind& TownParts::ThingKind(const std::string& name) {
   if (!kind.Levels.empty()) return kind;
   if (!name.starts_with("parked ")) {
     Thing thing = MakeThing(Recipe::Load("things"_inContent)[name]);
-    return kind = {{{Mesh::CreateToDraw(std::move(thing.Mesh), name), thing.Near}}, thing.Solid, thing.Lamps};
+    kind = {{{Mesh::CreateToDraw(std::move(thing.Mesh), name), thing.Near}}, thing.Solid, thing.Lamps};
+    kind.Round = thing.Round;
+    return kind;
   }
   for (auto [detail, distance] : {std::pair(CarDetail::Full, 16.f), {CarDetail::Low, 55.f}, {CarDetail::Hint, 350.f}})
     kind.Levels.push_back({Mesh::CreateToDraw(MakeParkedCar(name.substr(7), detail), name), distance});
@@ -308,8 +310,11 @@ void TownParts::AddThings(size_t cell) {
     if (Land->At(thing.At) == Surface::Water) place.y = Ground::WaterLevel;  // boats
     copies.All.push_back({place, thing.Yaw, thing.Size});
     for (const Vec3& lamp : kind.Lamps) Lamps.push_back(place + Quat::Euler(0, thing.Yaw, 0) * lamp);
-    if (size.y > 0)
-      Solids.push_back({thing.Kind, {place + Vec3::Up * (size.y / 2), Quat::Euler(0, thing.Yaw, 0)}, size});
+    if (size.y <= 0) continue;
+    // A round thing is an octagon, whose sides are the ends of four boxes.
+    const Vec3 middle = place + Vec3::Up * (size.y / 2), box = size * Vec3{1, 1, kind.Round ? 0.414f : 1};
+    for (float turn = 0; turn < (kind.Round ? 180 : 45); turn += 45)
+      Solids.push_back({thing.Kind, {middle, Quat::Euler(0, thing.Yaw + turn, 0)}, box});
   }
 }
 

@@ -76,6 +76,7 @@ class TownParts {
     std::vector<Scatter::Level> Levels;
     Vec3 Solid;
     std::vector<Vec3> Lamps;
+    bool Round = false;
   };
   const Kind& PlantKind(const std::string& name, int variant);
   const Kind& ThingKind(const std::string& name);

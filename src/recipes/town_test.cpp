@@ -118,6 +118,15 @@ TEST_CASE("the town stands, and can be driven on") {
     Collider* found[1];
     CHECK(physics.OverlapBox({inside, {}}, Vec3::One * 0.1f, found) > 0);
   }
+  // Cars get up to the fountain's round basin from every side.
+  const Vec2 fountain = std::ranges::find(town.Layout().Things, "fountain", &Standing::Kind)->At;
+  for (float side = 0; side < 360; side += 22.5f) {
+    INFO("from " << side);
+    const Vec3 way = Quat::Euler(0, side, 0) * Vec3{0, 0, 6};
+    RayHit hit;
+    REQUIRE(physics.Raycast(Vec3{fountain.x, 0.5f, fountain.y} - way, way, 6, hit));
+    CHECK(6 - hit.Distance == doctest::Approx(3.3).epsilon(0.06));
+  }
   for (const Standing& thing : town.Layout().Things) {
     if (!thing.Kind.ends_with("boat")) continue;
     INFO(thing.Kind << " at " << thing.At.x << " " << thing.At.y);
