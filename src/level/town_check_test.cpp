@@ -109,6 +109,9 @@ struct Survey : Drav::Town {
       if (plan.RailDistance(thing.At) < TownPlan::KeptClear) Report(thing.Kind, at, "stands by the rails");
       if (plan.IsNearJunction(thing.At, TownPlan::KeptClear)) Report(thing.Kind, at, "stands by a junction");
     }
+    for (auto* prop : engine::world.FindAll<Drav::Gameplay::Environment::DynamicProp>(true))
+      if (const Vec3 at = prop->Object().Position(); plan.RailDistance({at.x, at.z}) < 3)
+        Report(prop->PropType, at, "stands in the way of the train");
     for (const engine::recipes::House& house : Land.Layout().Houses)
       if (Land.Layout().WedgesCars(house))
         Report("a house", {house.At.x, 0, house.At.y}, "lets a car in beside it, but not turn");
