@@ -2,6 +2,7 @@
 
 #include <doctest/doctest.h>
 
+#include "engine/physics/collider.h"
 #include "engine/physics/physics.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/content.h"
@@ -117,6 +118,19 @@ TEST_CASE("the town stands, and can be driven on") {
     const Vec3 inside{thing.At.x + 0.4f, town.Height({thing.At.x, 0, thing.At.y}) + 0.9f, thing.At.y};
     Collider* found[1];
     CHECK(physics.OverlapBox({inside, {}}, Vec3::One * 0.1f, found) > 0);
+  }
+  // No thing stands in another one, or in a house. Only the islands of tyres have a lamp in their middle.
+  for (const BoxCollider* thing : world.FindAll<BoxCollider>()) {
+    const SceneObject& object = thing->Object();
+    Collider* found[16];
+    const size_t count = physics.OverlapBox(object.Pose(), thing->Size - Vec3::One * 0.1f, found);
+    for (Collider* other : std::span(found).first(count)) {
+      const std::string& name = other->Object().Name;
+      if (!dynamic_cast<BoxCollider*>(other) || name == object.Name) continue;
+      if (name == "tyre island" || object.Name == "tyre island") continue;
+      FAIL_CHECK("the " << object.Name << " at " << object.Position().x << " " << object.Position().z << " and the "
+                        << name);
+    }
   }
   // Cars get up to the fountain's round basin from every side.
   const Vec2 fountain = std::ranges::find(town.Layout().Things, "fountain", &Standing::Kind)->At;
