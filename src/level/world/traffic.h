@@ -57,6 +57,7 @@ struct TrafficCar {
   float Speed = 0, Acceleration = 0;
   float Length = 4.2f, Haste = 1;  // Haste: its share of the speed that others drive
   float Stuck = 0;                 // seconds at rest
+  float JammedFor = 0;             // seconds at rest since it is jammed or blocked
   float Asked = 0;                 // seconds for which only other drivers have kept it out of the junction
   float NextIdea = 0;              // seconds until the driver looks for another way again
   float ToObstacle = 0;            // metres to what blocks it
@@ -79,6 +80,7 @@ struct TrafficObstacle {
   engine::Vec3 At, Forward, Velocity;
   float HalfLength = 2.2f, HalfWidth = 0.95f;
   bool IsBarrier = false;  // the traffic waits for it, and never drives around it
+  bool HasDriver = false;  // a player's car, which may have to wait as the traffic does
 
   float DistanceTo(const engine::Vec3& place) const;  // from its outline; very far if a bridge lies between them
 };
@@ -144,6 +146,7 @@ class Traffic {
   int ChooseNext(int lane);
   void Avoid(int lane);
 
+  bool DrivesAsOthers(const TrafficCar& car, const Ahead& player) const;
   float BeyondJunction(const TrafficCar& car) const;  // metres until it is past the next junction
   bool MayCross(TrafficCar& car, bool isWayFree);
   bool HasRoomBehind(const TrafficCar& car) const;

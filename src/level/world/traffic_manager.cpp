@@ -77,6 +77,7 @@ void TrafficManager::FindObstacles() {
     const Kiv::CarController& car = *vehicle->CarController;
     TrafficObstacle obstacle{vehicle->Object().Position(), vehicle->Object().Forward(), car.RB->Velocity()};
     obstacle.HalfLength = std::max(obstacle.HalfLength, car.Size / 2);
+    obstacle.HasDriver = true;
     m_Traffic->Obstacles.push_back(obstacle);
   }
   for (const Driver& driver : m_Drivers)

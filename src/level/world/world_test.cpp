@@ -65,7 +65,7 @@ Watched Watch(Streets& streets, const engine::Pose& player) {
   constexpr int steps = 12000;
   Traffic traffic(streets.Roads);
   traffic.Lights = [&](int group) { return streets.Light(group); };
-  traffic.Obstacles = {{player.Position, player.Rotation * Vec3::Forward, {}}};
+  traffic.Obstacles = {{.At = player.Position, .Forward = player.Rotation * Vec3::Forward, .HasDriver = true}};
   traffic.Cars.resize(72);
   engine::Random random(3);
   for (TrafficCar& car : traffic.Cars) car.Haste = random.Range(0.85f, 1.1f);
@@ -231,6 +231,56 @@ TEST_CASE("a driver doesn't brake for a player who follows him closely") {
     streets.Play(traffic, 0.03);
   }
   CHECK(car.Speed >= before * 0.95f);
+}
+
+TEST_CASE("a driver waits behind a player who drives or waits as others do, and loses patience with anybody else") {
+  struct Case {
+    std::string Name;
+    float ToLine, Yaw;                 // metres from the player to the stop line; degrees from the lane
+    std::string Ahead, LosesPatience;  // Ahead: what the player waits for
+    float Speed = 0;
+    bool HasDriver = true;
+  };
+  Streets streets;
+  const auto& lanes = streets.Roads.Lanes();
+  const auto lane = std::ranges::find_if(lanes, [](const auto& one) { return one.Signal >= 0 && one.Length() > 150; });
+  REQUIRE(lane != lanes.end());
+  for (const Case& c : {Case{"at a red light", 4, 0, "", "after a while"},
+                        {"behind another car", 60, 0, "car", "never"},
+                        {"at a closed barrier", 60, 0, "barrier", "never"},
+                        {"crosses the junction", -6, 90, "", "never", 5},
+                        {"stands in the street", 60, 0, "", "at once"},
+                        {"stands across at a red light", 4, 90, "", "at once"},
+                        {"comes towards him", 60, 180, "", "at once", 2},
+                        {"a car without a driver at a red light", 4, 0, "", "at once", 0, false}}) {
+    CAPTURE(c.Name);
+    const float way = lane->Length() - c.ToLine;
+    const Vec3 along = lane->Direction(way), forward = engine::Quat::Euler(0, c.Yaw, 0) * along;
+    const Vec3 at = lane->At(way) + along * std::max(0.f, -c.ToLine);
+    Traffic traffic(streets.Roads);
+    traffic.Lights = [](int) { return Traffic::Light::Red; };
+    traffic.Cars.resize(2);
+    const TrafficCar& car = traffic.Cars[0];
+    if (c.Ahead == "car") REQUIRE(traffic.Place(1, int(lane - lanes.begin()), way + 7));
+    REQUIRE(traffic.Place(0, int(lane - lanes.begin()), lane->Length() - 110));
+    traffic.Obstacles = {{.At = at, .Forward = forward, .Velocity = forward * c.Speed, .HasDriver = c.HasDriver}};
+    if (c.Ahead == "barrier")
+      traffic.Obstacles.push_back({lane->At(way + 8), Cross(Vec3::Up, along), {}, 3.5f, 0.2f, true});
+    std::string patience = "never";
+    int hoots = 0;
+    auto lose = [&] {
+      if (patience == "never") patience = car.Stuck < 5 ? "at once" : "after a while";
+    };
+    traffic.Hoot = [&](int) { lose(), ++hoots; };
+    for (int step = 0; step < 400 && car.Now != Doing::DrivingOff; ++step) {
+      if (traffic.Cars[1].IsOnRoad()) traffic.Cars[1].Speed = 0, traffic.Cars[1].Way = way + 7;
+      streets.Play(traffic, 0.1);
+      if (!car.Detour.Aside.empty()) lose();
+    }
+    CHECK(patience == c.LosesPatience);
+    if (c.Ahead == "car") CHECK(car.ToObstacle > 4);     // else he couldn't pass later
+    if (car.Now == Doing::DrivingOff) CHECK(hoots > 3);  // he gives a warning before he turns round
+  }
 }
 
 TEST_CASE("a car that was hit drives back into a lane, and stops when another one comes into its way") {
