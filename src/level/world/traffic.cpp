@@ -149,7 +149,10 @@ engine::Pose Traffic::PoseOf(const TrafficCar& car, float wheelBase) const {
   if (car.Now == Doing::DrivingOff) return car.Plan->Now();
   if (car.Now == Doing::Recovering) return car.Thrown;
   Vec3 front = PlaceAhead(car, wheelBase / 2), rear = PlaceAhead(car, -wheelBase / 2);
-  return {(front + rear) * 0.5f, engine::Quat::Look(front - rear)};
+  const engine::Pose pose{(front + rear) * 0.5f, engine::Quat::Look(front - rear)};
+  const float apart = 1 - car.Driven / 8;
+  if (apart <= 0) return pose;
+  return pose * engine::Pose{car.Apart.Position * apart, Slerp({}, car.Apart.Rotation, apart)};
 }
 
 float Traffic::Bend(const TrafficCar& car) const {

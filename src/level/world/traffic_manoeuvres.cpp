@@ -186,6 +186,7 @@ bool Traffic::TryDriveOff(TrafficCar& car) {
     car.Now = Doing::DrivingOff;
     car.Plan = std::move(plan);
     car.Detour = {};
+    car.Apart = {};
     Claim(car, std::move(claim));
     car.Speed = car.Stuck = 0;
     return true;
