@@ -123,8 +123,8 @@ class Shelf {
         else files.delete(path);
       }
       // This comes last, because Firefox stores the rest when an earlier request fails.
-      const signature = stores.contains(owner) ? transaction.objectStore(owner).put({ seat: 1 }, this.#page) : {};
-      signature.onerror = () => reject(signature.error);
+      if (stores.contains(owner)) transaction.objectStore(owner).put({ seat: 1 }, this.#page);
+      transaction.onerror = ({ target }) => reject(target.error);
       transaction.oncomplete = resolve;
       transaction.onabort = () => reject(transaction.error);
       transaction.commit(); // without waiting for this page, which may be closing
