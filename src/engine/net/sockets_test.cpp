@@ -1,6 +1,7 @@
 // Real sockets on this machine: the game's transport, websockets and HTTP, and what goes wrong with them.
 #include <arpa/inet.h>
 #include <doctest/doctest.h>
+#include <netdb.h>
 #include <netinet/tcp.h>
 #include <sys/resource.h>
 #include <sys/socket.h>
@@ -118,6 +119,23 @@ class RawServer {
  private:
   int m_Listener = socket(AF_INET, SOCK_STREAM, 0);
   std::thread m_Thread;
+};
+
+// Listens at ::1 or, written as an IPv6 address, at 127.0.0.1. There is room for one connection that nobody accepts;
+// others get no answer.
+struct Listener {
+  int Handle = socket(AF_INET6, SOCK_STREAM | SOCK_NONBLOCK, 0);
+  sockaddr_in6 Own{};
+  explicit Listener(const std::string& address, in_port_t port = 0) {
+    Own.sin6_family = AF_INET6;
+    Own.sin6_port = port;
+    inet_pton(AF_INET6, address.c_str(), &Own.sin6_addr);
+    socklen_t size = sizeof Own;
+    REQUIRE(bind(Handle, reinterpret_cast<sockaddr*>(&Own), size) == 0);
+    REQUIRE(listen(Handle, 0) == 0);
+    getsockname(Handle, reinterpret_cast<sockaddr*>(&Own), &size);
+  }
+  ~Listener() { close(Handle); }
 };
 
 struct TestServer {
@@ -250,6 +268,25 @@ TEST_CASE("bad connections and servers are refused, with the reason") {
     CHECK(FramesUntil([&] { return socket.CurrentState() == WebSocket::State::Closed; }, [&] { secure.Step(); }));
     CHECK(log == "E1006");
     CHECK(reason.starts_with(refused.Reason));
+  }
+}
+
+TEST_CASE("a server is reached while another address of its name answers nothing") {
+  const addrinfo wanted{.ai_flags = AI_ADDRCONFIG, .ai_family = AF_INET6};
+  addrinfo* found = nullptr;
+  if (getaddrinfo("localhost", nullptr, &wanted, &found) != 0) return;  // this machine has IPv4 alone
+  freeaddrinfo(found);
+  const std::string four = "::ffff:127.0.0.1", six = "::1";
+  for (auto [silent, open] : {std::pair(six, four), std::pair(four, six)}) {
+    CAPTURE(silent);
+    const Listener full(silent), server(open, full.Own.sin6_port);
+    const int last = socket(AF_INET6, SOCK_STREAM, 0);
+    REQUIRE(connect(last, reinterpret_cast<const sockaddr*>(&full.Own), sizeof full.Own) == 0);
+    const WebSocket socket("ws://localhost:" + std::to_string(ntohs(full.Own.sin6_port)));
+    int client = -1;
+    CHECK(FramesUntil([&] { return (client = accept(server.Handle, nullptr, nullptr)) >= 0; }));
+    close(client);
+    close(last);
   }
 }
 
