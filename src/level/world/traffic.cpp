@@ -393,7 +393,9 @@ void Traffic::Drive(TrafficCar& car, float seconds) {
   const bool isInTheWay = isSomebody && !(thing->HasDriver && DrivesAsOthers(car, inTheWay));
   const bool isBlocked = isInTheWay && stands && isFirst;
   car.ToObstacle = inTheWay.Gap;
-  const float gap = inTheWay.Gap - (isSomebody && stands && isFirst ? RoomToPass : 0);
+  // The slower the other car is, the more room this driver leaves. All of it at once would make him brake with a jerk.
+  const float room = std::max(0.f, RoomToPass - inTheWay.Speed / 2);
+  const float gap = inTheWay.Gap - (isSomebody && isFirst ? room : 0);
   ahead.Take({.Gap = gap, .Speed = inTheWay.Speed, .Car = inTheWay.Car});
   const bool isWayFree = !stands || inTheWay.Gap >= BeyondJunction(car);
   const bool waitsForOther = ahead.Car && ahead.Gap < 6 && (ahead.Car->IsJammed() || ahead.Car == inTheWay.Car);
