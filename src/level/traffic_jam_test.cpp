@@ -2,6 +2,7 @@
 #include "level/ui/testing.h"
 #include "level/world/traffic_manager.h"
 #include "vehicle_sim/car_controller.h"
+#include "vehicle_sim/trailer_controller.h"
 
 namespace Drav::Gameplay::traffic_jam_test {
 
@@ -110,6 +111,28 @@ TEST_CASE("no jam lasts around a player who stands in the street, or has run int
       long30 += longest > 30;
     }
   MESSAGE(long30 << " of " << trials << " waited longer than 30 s");
+}
+
+TEST_CASE("the traffic drives around a trailer, whether a player tows it or has left it in the street") {
+  for (bool isTowed : {true, false}) {
+    CAPTURE(isTowed);
+    Street street;
+    street.StandInLane({480, 0, 586}, 0);
+    Kiv::CarController& car = *street.Player.CarController;
+    auto& trailer = *engine::world.FindFirst<Kiv::TrailerController>();
+    const Vec3 behind = car.Object().ToWorld(car.TrailerConnectorPosition->LocalPosition() - Vec3{0, 0.3f, 2.5f});
+    trailer.MoveTo({behind, car.Object().Rotation()});
+    if (isTowed) {
+      car.NearestTrailer = trailer;
+      car.TryConnectDisconnectTrailer();
+    } else {
+      street.Player.ResetVehicleTo({480, 0.3f, 575}, {});  // beside the street
+    }
+    Play(2);
+    const Vec3 place = trailer.Object().Position();
+    Play(60);
+    CHECK(Distance(trailer.Object().Position(), place) < 0.5f);
+  }
 }
 
 }  // namespace Drav::Gameplay::traffic_jam_test
