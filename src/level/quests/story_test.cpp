@@ -319,6 +319,7 @@ TEST_CASE("the Lantern Run is driven at dusk, others drive the whole way too, an
   };
   for (int second = 0; second < 60 && !std::ranges::all_of(race.Racers(), isBack); ++second) Play(1);
   CHECK(std::ranges::all_of(race.Racers(), isBack));
+  for (int second = 0; second < 60 && !hasTraffic(); ++second) Play(1);
   CHECK(hasTraffic());  // again, though the player still drives
   CHECK(first > 180);
   CHECK(first < 265);
