@@ -135,6 +135,13 @@ void EventManager::ShowEvent(bool shown) {
       routes->ClearDestination(id);
 }
 
+bool EventManager::Begin() {
+  const BegunEvent now{RoomAndEvent(), engine::loop.Time.Real + SyncHandler.EndRemainingTime};
+  const BegunEvent before = std::exchange(LevelRoomManager->Net().ClientGameEvents.Begun, now);
+  // The room's next event of the same kind ends much later.
+  return now.RoomAndEvent != before.RoomAndEvent || now.End > before.End + 30;
+}
+
 template <class T> static T& TakeFrom(std::deque<T>& pool) {
   auto free = std::ranges::find_if(pool, &T::IsReleased);
   T& taken = free == pool.end() ? pool.emplace_back() : *free;

@@ -57,6 +57,7 @@ class EventManager : public engine::Component,
   void TakePart(bool takesPart);
   std::optional<bool> Answer() const;  // whether the player takes part; none until he has answered
   void ShowEvent(bool shown);
+  bool Begin();  // notes that the player has begun the running event; false if he only comes back to it
   void ClearNavigationDestination(std::string_view uniqueID);
   EventMinimapAgent& GetMinimapAgent(bool preSetup);  // preSetup: makes it a blue dot with the name of a target
   void ReleaseMinimapAgent(EventMinimapAgent*& agent);

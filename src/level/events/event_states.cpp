@@ -52,7 +52,7 @@ void StateGameplay::Enter() {
   if (!answer) Context->GetStartedInfoPanel();
   ShowResults();
   Context->CurrentEvent->StartEvent();
-  ClientGameEvents::OnEventStarted();
+  if (Context->Begin()) ClientGameEvents::OnEventStarted();
 }
 
 void StateGameplay::ShowResults() {

@@ -37,10 +37,16 @@ struct EventAnswer {  // whether the player takes part in the running event. It 
   bool TakesPart = false;
 };
 
+struct BegunEvent {  // the latest event that the player has begun. He may visit the workshop and come back to it
+  std::string RoomAndEvent;
+  double End = 0;  // real time, to within some seconds
+};
+
 struct ClientGameEvents {                                             // of the room's timed events
   engine::Event<const Common::GameEvents::ValueMap&> OnDataReceived;  // how they stand
   std::vector<EventReward> Unpaid;                                    // what the player has won, until he is paid
   EventAnswer Answer;
+  BegunEvent Begun;
   engine::Event<> OnRewardReceived;
 
   // These are about the screen, which all Networkers of a program share.
