@@ -170,6 +170,7 @@ engine::Task<bool> ClanManager::CreateClanAsync(std::string name, std::string de
   if (!isPaid && !PlayerData::Crystals().TrySpend(GameConstants::CLAN_PRICE_CREATE_IN_CRYSTALS))
     co_return Refuse("key_not_enough_money");
   GameData::Current().SetBool(FoundingKey(), true);
+  GameData::Current().ForceSave();  // a player whose game is killed now must have paid when the chat founds the clan
   m_IsFounding = true;
   if (HasAnyOutJoinRequests()) CancelAllOutJoinRequests();  // the chat may refuse founders with open requests
   std::string fault;
@@ -261,6 +262,7 @@ void ClanManager::Give(int32_t experience, int price, bool isInCrystals) {
   std::vector<ClanGift> gifts = ListedGifts(GiftsKey());
   gifts.push_back(gift);
   ListGifts(GiftsKey(), gifts);
+  GameData::Current().ForceSave();  // also when his game is killed now, the player pays for what the clan gets
   Deliver(gift).Detach();
 }
 

@@ -1,4 +1,5 @@
 // A player founds and leads a gang, with a real chat server. Pictures stay in build/pictures.
+#include "data/local_file_data_provider.h"
 #include "data/player_data.h"
 #include "engine/net/http_server.h"
 #include "engine/ui/input_field.h"
@@ -381,6 +382,21 @@ TEST_CASE("when the connection breaks while a gang is founded, the player has th
   CHECK(world.Result(founding) == isFounded);
   CHECK(world.StepUntil([&] { return Data::PlayerData::Crystals().Get() == (isFounded ? 4000 : 5000); }));
   CHECK(world.StepUntil([&] { return world.Clans->IsOwner() == isFounded; }));
+}
+
+TEST_CASE("a player whose game is killed has paid for the gang that he founded and for the gift that it got") {
+  ClanWorld world;
+  GameData::UseForTests(std::make_shared<Data::LocalFileDataProvider>());
+  Data::PlayerData::Crystals().Set(5000);
+  const auto afterKill = [] { return Data::LocalFileDataProvider(); };  // reads what the next start would find
+  auto founding = world.Clans->CreateClanAsync("Night shift", "We drive.", "APEX", ClanIconVariant());
+  CHECK(afterKill().GetInt("player_crystals", 0) == 4000);
+  CHECK(afterKill().GetBool("clan_founding_paid", false));
+  REQUIRE(world.StepUntil([&] { return founding.Done() && world.Clans->IsInClan(); }));
+  world.Clans->Give(1000, 10, true);
+  CHECK(afterKill().GetInt("player_crystals", 0) == 3990);
+  CHECK(afterKill().GetString("clan_gifts", "").find(world.Clans->MyClan()->Id) != std::string::npos);
+  GameData::UseForTests(nullptr);
 }
 
 TEST_CASE("a player who closed the game while founding a gang gets his crystals back if there is no gang") {
