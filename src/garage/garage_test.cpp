@@ -242,8 +242,7 @@ TEST_CASE("garage") {
     stage.Click(*panel.ButtonNextCategory);
     REQUIRE(selection.CurrentCategory == UI::CategoryType::All);
     float better = 2;
-    for (const char* name :
-         {"models/nightjar", "models/goshawk", "models/ember", "models/marlin", "models/albatross"}) {
+    for (const char* name : {"models/magpie", "models/goshawk", "models/ember", "models/marlin", "models/albatross"}) {
       selection.ClickButton(stage.Cars().GetVehicleIndexBy(model(name)));  // the list keeps the order of the cars here
       stage.Wait(1);
       float grip = panel.Object().GetInChildren<ui::Progress>()->Value();

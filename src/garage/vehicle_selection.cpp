@@ -208,7 +208,7 @@ void VehicleSelectionManager::ShowActions(VehicleCofiguraton& config) {
   const char* kind = config.VehicleType == VehicleType::SUV ? "garage_suv" : "garage_car";
   if (config.IsCollectible()) kind = "garage_rare";
   const auto& promise = config.PhysicsDefault->Promise;
-  constexpr float BestCorner = 53, BestHealth = 200;
+  constexpr float BestCorner = 50, BestHealth = 200;
   panel.ShowVehicle(Translate(config.Name), Translate(kind),
                     engine::FormatText(Translate("garage_speed"), promise.Hundred, promise.Top),
                     std::pow(promise.Corner / BestCorner, 2.f),
