@@ -95,6 +95,7 @@ std::string Play(const Fate& fate) {
 }  // namespace earnings
 
 TEST_CASE("a claim, a finished job and a tournament score survive a quit, and a kill a second later") {
+  PassMidnight(120);  // a claim is for one of today's tasks
   std::vector<earnings::Fate> fates = {{"a guest quits", false, false, false},
                                        {"a guest is killed", true, false, false}};
   if (IsLongTest())

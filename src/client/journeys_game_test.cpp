@@ -136,6 +136,7 @@ TEST_CASE("when another device continues his game, the player leaves his room, r
 }
 
 TEST_CASE("players keep name, gang, friends and cups, whether the game or the server is updated first") {
+  PassMidnight(300);
   Traveller ann("early");
   Servers& home = ann.Home;
   Player meets(home, ann.Name, s_Arrive + R"(

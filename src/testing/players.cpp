@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <ctime>
 #include <filesystem>
 #include <fstream>
 #include <mutex>
@@ -198,5 +199,10 @@ void PlaySideBySide(const std::vector<std::function<std::string()>>& stories) {
 }
 
 bool IsLongTest() { return std::getenv("KERBSIDE_TEST_LONG"); }
+
+void PassMidnight(int seconds) {
+  const int left = int(86400 - std::time(nullptr) % 86400);
+  if (left < seconds) std::this_thread::sleep_for(std::chrono::seconds(left));
+}
 
 }  // namespace Played

@@ -64,6 +64,10 @@ void PlaySideBySide(const std::vector<std::function<std::string()>>& stories);
 
 bool IsLongTest();
 
+// Waits for midnight UTC if it is less than so many seconds away. Then the day's tasks and the week's cups end, so a
+// test that needs them begins after it.
+void PassMidnight(int seconds);
+
 inline const std::string IntoLobby =
     "until scenes/garage 90; recover 90; click buttonPlay; click With others; until LobbyController 20;";
 // Joins the room of another player, however long his machine takes to open it.

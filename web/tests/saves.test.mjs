@@ -77,6 +77,7 @@ pageTest("purchases outlast a killed browser, a crash and a closed tab, and a se
 });
 
 pageTest("a page that is newer than its chat server still knows its player", async (open, site) => {
+  await until("it isn't nearly midnight UTC, when the week's cup may end", () => Date.now() % 86400000 < 86400000 - 120000);
   site.configureRemotely({ player_starting_crystals: 2000 });
   const browser = await open("ann", DESK);
   const founder = await browser.tab();
