@@ -180,6 +180,8 @@ TEST_CASE("decals are placed, shaped, paid for and kept") {
     stage.Answer(true);
     CHECK(stage.Painter->GetDecalsCount() == 1);
     CHECK_THROWS(stage.Part("buttonDelete"));  // no other decal was selected in its place
+    stage.ClickRow("layers", 0);
+    CHECK_NOTHROW(stage.Part("buttonDelete"));  // the player can select it himself
     stage.GarageStage::Press(Key::Escape);
     CHECK(stage.Saved().size() == 1);
     CHECK(stage.Cars().CurrentVehicle->Tuning->Data.Decals == stage.Saved());
