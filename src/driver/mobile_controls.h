@@ -31,7 +31,7 @@ class ButtonCustom : public engine::ui::Button {
  private:
   void Release();
   engine::Wiring OnPointerDownEvent, OnPointerUpEvent;
-  int m_Pointer = -1;
+  unsigned m_Fingers = 0;  // a bit for each that is on it; a thumb that rolls may touch anew before it lets go
 };
 
 class BaseControls : public engine::Component {
