@@ -80,6 +80,7 @@ class SteerWheelUI : public engine::ui::Image, public engine::ui::IPointerTarget
 
  private:
   engine::Vec2 PrevTouchPos;
+  float m_TakenAt = 0;  // the wheel's angle when the finger came that holds it
   int m_Pointer = -1;
 };
 

@@ -185,11 +185,37 @@ TEST_CASE("the wheel turns about its middle, and lets go when the pause hides it
   Ground ground;
   ground.Begin(MobileInputType::SteeringWheel);
   Vec2 middle = ground.Control("steer");
-  for (float wish : {0.f, 0.25f, 0.5f}) {
-    ground.Steer(MobileInputType::SteeringWheel, wish);
-    Frames(10);
+  auto steersBy = [&](float part) {
+    Frames(30);
+    CHECK(ground.Level->CarControllerInput->Horizontal() == doctest::Approx(part).epsilon(0.05));
+  };
+  auto turn = [&] {
+    for (float wish : {0.f, 0.25f, 0.5f}) {
+      ground.Steer(MobileInputType::SteeringWheel, wish);
+      Frames(10);
+    }
+  };
+  const Vec2 edge = middle - Vec2{95, 95};
+  turn();
+  steersBy(0.5f);
+  for (Vec2 palm : {edge, middle - Vec2{30, 40}}) {  // brushes the wheel
+    ground.Third.Put(palm);
+    steersBy(0.5f);
+    ground.Third.Lift();
+    steersBy(0.5f);
   }
-  CHECK(ground.Level->CarControllerInput->Horizontal() == doctest::Approx(0.5).epsilon(0.05));
+  ground.Third.Put(ground.Left.At + Vec2{12, 9});  // the thumb rolls
+  ground.Left.Lift();
+  steersBy(0.5f);
+  ground.Third.Lift();
+  steersBy(0);
+  ground.Third.Put(edge);  // it lies there all the time
+  turn();
+  steersBy(0.5f);
+  ground.Left.Lift();
+  steersBy(0);
+  ground.Third.Lift();
+  turn();
   CHECK(Distance(ground.Control("steer"), middle) < 1);
 
   ground.Tap("buttonPause");
