@@ -132,7 +132,7 @@ class MinimapControler : public SingletoneNulleble<MinimapControler>, public IMi
   engine::Vec2 m_Pull, m_Rest;  // metres: what the hand asks for in this frame, and what the map has yet to follow
   engine::Vec3 m_Sight, m_PreviousSight;
 
-  double m_LastPress = -10;
+  double m_LastPress = -10, m_PinchedAt = -10;
   bool m_IsMobile = false;
 };
 

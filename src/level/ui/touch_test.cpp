@@ -336,6 +336,21 @@ TEST_CASE("a finger turns the camera while another holds a pedal, and two zoom t
   for (int steps : {43, 9, 3, 1}) CHECK(panned(steps) == doctest::Approx(usual).epsilon(0.02));
 }
 
+TEST_CASE("at its edge, the map turns back with the finger") {
+  Ground ground("scenes/town");
+  ground.Tap("radarPanel");
+  Frames(50);
+  const auto& map = *Gameplay::Minimap::MinimapControler::Instance();
+  REQUIRE(map.IsVisible);
+  const Vec2 middle{850, 380};
+  for (Vec2 way : {Vec2{250, 0}, {-250, 0}, {0, 250}, {0, -250}}) {
+    for (int times = 0; times < 8; ++times) ground.Left.Drag(middle, middle + way);
+    const Vec2 edge = map.WorldToMapPosition({});
+    ground.Left.Drag(middle, middle - way / 5);
+    CHECK(Distance(map.WorldToMapPosition({}), edge) > 20);
+  }
+}
+
 TEST_CASE("drift mode is lit while it is on, and the drawer has the lights and stays open") {
   Ground ground;
   auto* plate = Seen(ground.Hud, "buttonDrift").Get<engine::ui::Plate>();
