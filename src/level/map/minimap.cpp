@@ -10,6 +10,7 @@
 #include "engine/scene/content.h"
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
+#include "engine/ui/finger.h"
 #include "engine/ui/pictures.h"
 #include "foundation/game_settings.h"
 #include "foundation/object_pool_system.h"
@@ -362,6 +363,9 @@ void MinimapControler::ShowRegion() {
 }
 
 void MinimapControler::CheckDoubleClick() {
+  const float dragged = engine::ui::FingerSize / 2 * m_Panel->RootTransform->ScreenScale().x;  // pixels
+  for (const engine::Touch& finger : engine::input.Touches())
+    if (Distance(finger.Position, finger.Start) > dragged) m_LastPress = -10;  // quick drags are no double click
   if (!engine::input.ButtonPressed(0)) return;
   const engine::SceneObject* hit = engine::ui::events.HitAt(engine::input.Pointer());
   if (hit && (hit->GetInParents<engine::ui::Button>() || hit->GetInParents<MinimapAgentsList>())) return;

@@ -12,6 +12,7 @@
 #include "engine/ui/canvas.h"
 #include "foundation/game_settings.h"
 #include "level/map/minimap.h"
+#include "level/map/routes.h"
 #include "level/quests/map_quests.h"
 #include "level/stations.h"
 #include "level/ui/game_phone.h"
@@ -336,13 +337,54 @@ TEST_CASE("a finger turns the camera while another holds a pedal, and two zoom t
   for (int steps : {43, 9, 3, 1}) CHECK(panned(steps) == doctest::Approx(usual).epsilon(0.02));
 }
 
-TEST_CASE("at its edge, the map turns back with the finger") {
+TEST_CASE("two quick drags over the map are no double tap, and at its edge it turns back with the finger") {
   Ground ground("scenes/town");
   ground.Tap("radarPanel");
   Frames(50);
   const auto& map = *Gameplay::Minimap::MinimapControler::Instance();
+  const auto& routes = *EntryPoint::Get<Navigation::MinimapNavigationControler>();
   REQUIRE(map.IsVisible);
-  const Vec2 middle{850, 380};
+  const Vec2 middle{850, 380}, place = middle + Vec2{150, 100};
+  auto leadsAfter = [&](float way) {
+    for (int times = 0; times < 2; ++times) {
+      for (float part : {0.f, 0.5f, 1.f}) {
+        ground.Left.Put(place - Vec2{way * part, 0});
+        Frames(1);
+      }
+      ground.Left.Lift();
+      Frames(2);
+    }
+    Frames(20);
+    return routes.HasDestination(map.DESTINATION_UNIQUE_ID);
+  };
+  constexpr float flick = 120, tap = 12;
+  for (bool isSet : {false, true}) {
+    CHECK(leadsAfter(flick) == isSet);
+    CHECK(leadsAfter(tap) != isSet);
+  }
+
+  // The player looks at the whole town for a moment, and comes back to the same place.
+  auto pinch = [&](float from, float to) {
+    for (int step = 0; step <= 20; ++step) {
+      const float apart = from + (to - from) * float(step) / 20;
+      ground.Left.Put({850 - apart, 380});
+      ground.Right.Put({850 + apart, 380});
+      Frames(1);
+    }
+    ground.Right.Lift();  // a little earlier than the other
+    Frames(1);
+    ground.Left.Put(ground.Left.At + Vec2{12, 8});
+    Frames(1);
+    ground.Left.Lift();
+    Frames(10);
+  };
+  auto sight = [&] { return map.WorldToMapPosition({}) / map.MapScale; };
+  pinch(60, 240);
+  const Vec2 seen = sight();
+  pinch(300, 40);
+  for (int times = 0; times < 2; ++times) pinch(60, 240);
+  CHECK(Distance(sight(), seen) < 10);
+
   for (Vec2 way : {Vec2{250, 0}, {-250, 0}, {0, 250}, {0, -250}}) {
     for (int times = 0; times < 8; ++times) ground.Left.Drag(middle, middle + way);
     const Vec2 edge = map.WorldToMapPosition({});
