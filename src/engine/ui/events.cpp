@@ -253,6 +253,8 @@ void EventSystem::Press(int id, int button) {
   pointer.Moved = 0;
   pointer.Dragging = false;
   pointer.Dragged = nullptr;
+  // A press on a list that rolls is only meant to stop it, not for the button that comes by.
+  if (auto* list = hit ? hit->GetInParents<ScrollView>() : nullptr; list && list->Catch()) hit = &list->Object();
   pointer.Pressed = hit;
   const bool again = loop.Time.Real - pointer.LastClick < DoubleClick && pointer.On &&
                      Length(pointer.Screen - pointer.LastClickAt) < 3 * DragStart * pointer.On->Scale();

@@ -30,6 +30,9 @@ class ScrollView : public Graphic, public IPointerTarget {
   Vec2 Range() const { return m_Range; }
   void ScrollTo(Vec2 offset, float seconds = 0);
   void ShowFully(const SceneObject& object, float seconds = 0.16f);
+  // Stops it where it rolls. Returns true if that was too fast, until a moment ago, for the player to aim at anything
+  // in it.
+  bool Catch();
 
   Box Bar(Vec2 size, float scale) const;  // beside a window of this size; empty when all is seen
   void PaintAbove(Painter& painter, Vec2 size) override;
@@ -50,10 +53,12 @@ class ScrollView : public Graphic, public IPointerTarget {
 
  private:
   Vec2 Clamped(Vec2 offset) const;
+  void RollOn(float seconds);
   float m_Edge = 6;     // room around the window for the frames of what is selected
   bool m_Fades = true;  // at its lower edge, while more follows below
   Vec2 m_Range, m_Speed, m_Dragged;
   bool m_Held = false;
+  double m_RolledAt = -1;
   Tween m_Way;
 };
 
