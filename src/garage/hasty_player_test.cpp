@@ -1,6 +1,7 @@
 // A player who presses buttons too fast to read them must not lose anything in the garage.
 #include "client/hasty_player.h"
 
+#include "economy/gacha/wheel_of_fortune.h"
 #include "garage/livery/editor_livery_painter_ui.h"
 #include "garage/modes.h"
 #include "garage/testing_economy.h"
@@ -40,6 +41,42 @@ TEST_CASE("a player who presses every button in the garage twice pays only the p
     };
     player.PressAll(3);
     CHECK(player.Pressed > 100);
+  }
+}
+
+TEST_CASE("what costs something takes no press before the player can have seen it where another button was") {
+  using Garage::UI::ButtonKey;
+  using Garage::UI::UiGarageController;
+  const struct {
+    const char* Button;
+    void (*Open)(EconomyStage& stage, UiGarageController& garage);
+  } cases[] = {
+      {"buttonUse", [](EconomyStage&, UiGarageController& garage) { garage.Click(ButtonKey::Upgrade); }},
+      {"buttonHardSpin",
+       [](EconomyStage& stage, UiGarageController& garage) {
+         stage.The<Kelto::GachaSystem::WheelOfFortuneController>().SpendFreeSpin();
+         garage.WheelOfFortune->Open();
+       }},
+      {"buttonPerform", [](EconomyStage&, UiGarageController& garage) { garage.NumberPlateTuningUI->Open(); }},
+      {"buttonOpenCase", [](EconomyStage&, UiGarageController& garage) { garage.NumberPlateCaseUI->Open(); }},
+  };
+  for (auto& c : cases) {
+    INFO(std::string(c.Button));
+    EconomyStage stage;
+    const auto balances = {&PlayerData::Money(), &PlayerData::Crystals(), &PlayerData::Cards()};
+    for (auto* balance : balances) balance->Set(100'000);
+    auto hasPaid = [&] {
+      return std::ranges::any_of(balances, [](auto* balance) { return balance->Get() < 100'000; });
+    };
+    c.Open(stage, stage.Garage());
+    stage.Wait(0.3f);
+    engine::SceneObject* button = stage.Seen(stage.Garage(), c.Button);
+    REQUIRE(button);
+    stage.Click(*button->Get<engine::ui::Button>());
+    CHECK_FALSE(hasPaid());
+    stage.Wait(0.3f);
+    stage.Click(*button->Get<engine::ui::Button>());
+    CHECK(hasPaid());
   }
 }
 

@@ -47,7 +47,7 @@ struct EconomyStage : Garage::GarageStage {
     return part ? part->GetInChildren<engine::ui::Text>()->Shown() : "(hidden)";
   }
   void Push(const engine::Component& button) {  // with the pointer, so nothing may cover it
-    Wait(0.3f);
+    Wait(0.5f);                                 // until the player has seen it
     Click(button);
     Wait(0.05f);
   }

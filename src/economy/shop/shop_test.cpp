@@ -375,6 +375,9 @@ TEST_CASE("the shop's page") {
     PlayerData::Crystals().Set(crystals);
     stage.OpenAt("offers");
     REQUIRE(stage.Card("racer_kit"));
+    stage.Wait(0.3f);  // the page has just come up, too
+    stage.Click(*stage.Seen(*stage.Card("racer_kit"), "purchaseButton")->Get<ui::Button>());
+    CHECK(PlayerData::Crystals().Get() == crystals);
     stage.Now += 64 * 3600;  // to Monday
     for (int i = 0; i < 300 && stage.Card("racer_kit"); ++i) stage.Wait(0.05f);
     REQUIRE_FALSE(stage.Card("racer_kit"));

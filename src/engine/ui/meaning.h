@@ -1,7 +1,8 @@
 #pragma once
 // For a button that comes to do something else while it stands there: it sells another car, or its row shows another
-// room. A press on it, or on anything inside, counts only if the player could see that before he began it. A press that
-// came too early is forgotten, so the next one is no second half of a double click.
+// room. Also for one that comes up where the player may be about to press another one. A press on it, or on anything
+// inside, counts only if the player could see that before he began it. A press that came too early is forgotten, so the
+// next one is no second half of a double click.
 #include "engine/loop/task.h"
 #include "engine/scene/scene.h"
 
@@ -23,6 +24,11 @@ class Meaning : public Component {
   }
 
  private:
+  void OnEnable() override {
+    if (m_NewWhenShown) Change();
+  }
+
+  bool m_NewWhenShown = false;
   double m_Since = -SecondsToSee;
   std::string m_Id;
 };

@@ -46,10 +46,11 @@ struct EditorStage : Drav::Garage::GarageStage {
     throw std::runtime_error(fmt::format("'{}' isn't seen", name));
   }
   void Press(const char* name) { Click(Part(name)), Wait(0.1f); }
-  void Pick(int id) {
+  void Pick(int id, float looks = 0.5f) {
     auto* shop = world.FindFirst<PainterDecalShopPanel>();
     auto order = shop->SortDecalConfigs(View->Manager().DecalConfigs());
     ClickRow("catalogue", int(std::ranges::find(order, id, &LiveryDecalConfig::UniqueID) - order.begin()));
+    Wait(looks);
   }
   void ClickRow(const char* name, int row) {
     auto* list = Part(name).Get<ui::List>();
@@ -151,8 +152,10 @@ TEST_CASE("decals are placed, shaped, paid for and kept") {
     const std::string tail = std::string(screen.Name) + "-" + language;
     REQUIRE(stage.View->IsOpen());
     CHECK(!stage.Garage().PanelTuning->IsOpen());
-    stage.Pick(s_Star);
-    stage.Pick(s_Arrow);  // instead of it
+    stage.Pick(s_Star, 0);
+    stage.Press("buy");  // it has just come up where other stickers lay
+    CHECK(stage.Saved().empty());
+    stage.Pick(s_Arrow);  // instead of the star
     stage.Pick(s_Arrow);
     REQUIRE(stage.Painter->GetDecalsCount() == 1);
 

@@ -396,6 +396,7 @@ TEST_CASE("plates: one from the case is tried, fitted, and taken off again") {
   CHECK(worn().PlateNumber == before);
   EntryPoint::Get<TuningManager>()->SelectedMenuType(TuningType::Plate);
   plates->Select(1);
+  stage.Wait(0.5f);
   PlayerData::Crystals().Set(30);
   auto& perform = *plates->Object().FindChild("buttonPerform")->Get<engine::ui::Button>();
   stage.Click(perform);
