@@ -31,7 +31,7 @@ void ButtonStartBuy::OnStart() {
   GarageEvents::OnBuyVehicle.Add(this, [this](const std::string&, int) { TryRebuild(); });
   GarageEvents::OnChangeVehicle.Add(this, [this](VehicleManagment::Vehicle*) {
     TryRebuild();
-    if (!CanStart()) Button->Object().GetOrAdd<engine::ui::Meaning>().Change();
+    HoldBack();
     // The wheel opens once, when its car arrives, and only over the main panel. So a player who closes it, or who is
     // buying paint, isn't sent there.
     const engine::Ref garage = EntryPoint::Get<UiGarageController>();
@@ -42,6 +42,11 @@ void ButtonStartBuy::OnStart() {
   GarageEvents::OnDailyRewardReceived.Add(this, [this] { TryRebuild(); });
   Drav::Events::GameEvents::OnMoneyChanged.Add(this, [this](int) { TryRebuild(); });
   Drav::Events::GameEvents::OnCrystalsChanged.Add(this, [this](int) { TryRebuild(); });
+}
+
+// A price that comes up takes no press at first, since the player may have meant what he saw before.
+void ButtonStartBuy::HoldBack() {
+  if (!CanStart()) Button->Object().GetOrAdd<engine::ui::Meaning>().Change();
 }
 
 void ButtonStartBuy::HideAll() {

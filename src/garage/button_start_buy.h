@@ -28,6 +28,10 @@ class ButtonStartBuy : public engine::Component {
 
  protected:
   void OnStart() override;
+  void OnEnable() override { HoldBack(); }
+
+ private:
+  void HoldBack();
 };
 
 }  // namespace Drav::Garage::UI

@@ -59,6 +59,14 @@ TEST_CASE("what costs something takes no press before the player can have seen i
        }},
       {"buttonPerform", [](EconomyStage&, UiGarageController& garage) { garage.NumberPlateTuningUI->Open(); }},
       {"buttonOpenCase", [](EconomyStage&, UiGarageController& garage) { garage.NumberPlateCaseUI->Open(); }},
+      {"buttonPlay",  // sells the car on the stand
+       [](EconomyStage& stage, UiGarageController& garage) {
+         stage.Cars().SelectVehicleBy(1);
+         stage.Wait(1);
+         garage.Click(ButtonKey::Upgrade);
+         stage.Wait(1);
+         stage.Press(engine::Key::Escape);
+       }},
   };
   for (auto& c : cases) {
     INFO(std::string(c.Button));
