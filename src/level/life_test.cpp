@@ -301,6 +301,11 @@ TEST_CASE("a trailer is taken along, follows round a bend, and stays where it is
     prompt.Interact(true);
     Play(2);
   };
+  for (auto [carAhead, carHeading] : {std::pair(3.6f, 180.f), {5.2f, 270.f}}) {  // its drawbar is at his side or nose
+    take(carAhead, carHeading);
+    CHECK_FALSE(car.ConnectedTrailer);
+    CHECK(Distance(trailer.Object().Position(), {135, 0, 244}) < 0.3f);
+  }
   const float behind = 2.5f - car.TrailerConnectorPosition->LocalPosition().z;
   take(behind, 90);
   CHECK(gap() < 0.1f);
