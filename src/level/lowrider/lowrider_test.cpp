@@ -3,6 +3,7 @@
 #include "engine/core/random.h"
 #include "level/lowrider/lowrider_controler.h"
 #include "level/lowrider/lowrider_screens.h"
+#include "level/lowrider/lowrider_trigger.h"
 #include "level/lowrider/vehicle_lowrider.h"
 #include "level/ui/testing.h"
 #include "level/ui/ui_manager.h"
@@ -96,4 +97,22 @@ TEST_CASE("the lowrider game is explained and played to a score, also after a tr
   CHECK_FALSE(town.Level->IsKeyboardInputUnBlockUI());
   CHECK_FALSE(car.Object().Get<VehicleLowrider>());
   CHECK(PlayerData::GetLowriderBestScore() == doctest::Approx(300));
+
+  const engine::Vec3 stage = engine::world.FindFirst<LowriderTrigger>()->Object().Position();
+  auto& prompt = *EntryPoint::Get<Kelto::InteractionSystem::InteractionController>();
+  town.Level->VehicleMoveTo(stage + engine::Vec3{0, 0.3f, 0}, {});
+  Play(2);
+  for (int round = 1; round <= 3; ++round) {  // he stays on the stage
+    CAPTURE(round);
+    REQUIRE(prompt.IsInteractionActive());
+    prompt.Interact(true);
+    Play(2);
+    REQUIRE(game->IsPlaying());
+    CHECK_FALSE(prompt.IsInteractionActive());
+    game->EndGame();
+    Play(0.1f);
+  }
+  town.Level->VehicleMoveTo(stage + engine::Vec3{0, 0.3f, 30}, {});
+  Play(0.5f);
+  CHECK_FALSE(prompt.IsInteractionActive());
 }

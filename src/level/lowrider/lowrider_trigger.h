@@ -12,7 +12,7 @@ class LowriderTrigger : public engine::Component, public Kelto::InteractionSyste
 
  private:
   void OnStart() override;
-  void ShowSign(bool shown);
+  void SetOpen(bool open);
 };
 
 }  // namespace Drav::Gameplay::LowriderGame
