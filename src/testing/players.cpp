@@ -108,7 +108,7 @@ void Servers::Start() {
 std::vector<std::string> Servers::Clock() const {
   if (Date.empty()) return {};
   RemoveForgottenClocks();
-  return {"LD_PRELOAD=/usr/$LIB/faketime/libfaketimeMT.so.1", "FAKETIME=@" + Date, "DONT_FAKE_MONOTONIC=1"};
+  return {"LD_PRELOAD=/usr/$LIB/faketime/libfaketimeMT.so.1", "FAKETIME=@" + Date, "TZ=UTC", "DONT_FAKE_MONOTONIC=1"};
 }
 void Servers::StartGameServer() {
   Game.reset();

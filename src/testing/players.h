@@ -24,7 +24,7 @@ class Servers {
   std::vector<std::string> Settings(const std::string& who) const;
   int Port() const { return m_FirstPort; }  // of the rooms; then come the service and the chat
 
-  std::string Date;  // such as "2040-01-17 12:00:00": what a server's clock says at its next start
+  std::string Date;  // such as "2040-01-17 12:00:00": UTC on a server's clock at its next start
   TestFolder Folder;
   std::optional<Process> Game, Chat;
 
