@@ -97,7 +97,9 @@ TEST_CASE("two players who start ./run at once both play, on the same servers") 
     fs::create_symlink(built / program, home / "build/dev/bin" / program);
 
   const int port = FreePorts(7);
-  std::vector<std::string> words{"KERBSIDE_BUILD=dev", "XDG_STATE_HOME=" + (home / "state").string(),
+  // Some players' shells name the driver of their screen, and the game still needs none here.
+  std::vector<std::string> words{"KERBSIDE_BUILD=dev", "SDL_VIDEODRIVER=x11",
+                                 "XDG_STATE_HOME=" + (home / "state").string(),
                                  "PATH=" + (home / "commands").string() + ":" + std::getenv("PATH")};
   words.insert(words.end(), {home / "run", "--data", home / "data", "--offscreen", "--mute", "--steps",
                              "until scenes/garage 300; wait 1; quit"});
