@@ -226,7 +226,8 @@ Traffic::Ahead Traffic::LookForObstacles(const TrafficCar& car, float reach) con
           distance = std::min(distance, obstacle.DistanceTo(place - obstacle.Velocity * soon));
       return distance - wide;
     });
-    if (gap >= reach) continue;
+    const bool isTooLate = obstacle.IsBarrier && gap < Stopping(car) / 2;  // the driver passes below it
+    if (gap >= reach || isTooLate) continue;
     auto [lane, way] = SpotAhead(car, car.Length / 2 + gap);
     ahead.Take({gap, std::max(0.f, Dot(obstacle.Velocity, lane->Direction(way))), &obstacle});
   }
