@@ -115,8 +115,10 @@ bool Traffic::TryTurnBack(TrafficCar& car) { return IsShutOut(car) && TryDriveOf
 bool Traffic::TryLeave(TrafficCar& car) { return Leave && Leave(IndexOf(car)); }
 
 bool Traffic::IsClear(const Vec3& place, float margin) const {
-  return std::ranges::all_of(
-      Obstacles, [&](const TrafficObstacle& obstacle) { return obstacle.DistanceTo(place) > HalfWidth + margin; });
+  constexpr float beside = 3;  // metres from a barrier's end that nobody drives through, either
+  return std::ranges::all_of(Obstacles, [&](const TrafficObstacle& obstacle) {
+    return obstacle.DistanceTo(place) > HalfWidth + margin + (obstacle.IsBarrier ? beside : 0);
+  });
 }
 
 bool Traffic::Touches(const std::vector<Vec3>& way, const Vec3& place) {
