@@ -47,7 +47,9 @@ class StreetRace : public engine::Component {
   engine::Task<void> Run(engine::CancelToken token);
   engine::Task<void> Tell(int milliseconds, int place);
   void End(bool isFinished);
+  size_t PointAt(float way) const;  // of the route; metres along it
   void Drive(Racer& racer, float seconds);
+  void Rescue(Racer& racer);
   static void SendHome(Racer& racer);
   void FollowPlayer(const engine::Vec3& place, float from, float to);  // metres along the route
   int Place() const;
