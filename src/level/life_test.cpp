@@ -317,6 +317,7 @@ TEST_CASE("a trailer is taken along, follows round a bend, and stays where it is
   kerb.OnCollisionEnter.Add([&](const engine::Collision&) { isScraped = true; });
   town.Level->CarControllerInput->SetAcceleration(0.7f);
   Play(4);
+  trailer.RB->AddForce({-2500, 0, 0}, engine::ForceMode::Impulse);  // it brushes a wall
   town.Level->CarControllerInput->SetSteer(0.3f);
   Play(1.5f);
   CHECK(car.SpeedInHour() > 20);

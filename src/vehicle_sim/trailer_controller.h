@@ -17,7 +17,8 @@ struct ConfigurableJointConfig {
   engine::JointMotion AngularXMotion = engine::JointMotion::Limited, AngularYMotion = engine::JointMotion::Limited,
                       AngularZMotion = engine::JointMotion::Limited;
   float HighAngularXLimit = 20, LowAngularXLimit = -20, AngularYLimit = 80, AngularZLimit = 20;
-  float BrakeForce = 60000, BreakTorque = INFINITY;
+  // A crash tears the hitch apart. A trailer that brushes a wall or a tree stays on it.
+  float BrakeForce = 150000, BreakTorque = INFINITY;
 };
 
 class TrailerController : public VehicleController {
