@@ -347,6 +347,9 @@ TEST_CASE("a trailer is taken along, follows round a bend, and stays where it is
   car.ReleaseTrailer();  // as in a crash
   Play(3);
   CHECK(trailer.Object().Up().y > 0.99f);  // it stands on its leg
+  trailer.MoveTo({{135, 0.8f, 244}, east * Quat::Euler(-25, 0, 0)});
+  Play(3);
+  CHECK(trailer.Object().Up().y > 0.99f);  // it doesn't stay on its tail
 }
 
 TEST_CASE("regions, fines and presents are remembered, and the time away counts") {
