@@ -208,4 +208,6 @@ pageTest("on a phone: the way back, a name through the page's field, an emoji, a
   assert(await newest.page.evaluate(() => message.hidden));
   await newest.checkFiles();
   assert.deepEqual(newest.errors.splice(0).filter((error) => !error.includes("didn't store the saves")), []);
+  // Requests that were under way when the first tab fell asleep may have run out of time before it woke.
+  tab.errors = tab.errors.filter((error) => !error.includes("signal timed out"));
 });
