@@ -128,12 +128,12 @@ class MinimapControler : public SingletoneNulleble<MinimapControler>, public IMi
   AgentIcons m_Icons;
   std::map<const IMinimapAgent*, engine::Ref<MinimapAgentsListItem>> m_Rows;
   engine::Ref<Environment::Regions::Region> m_CurrentRegion;
-  engine::Vec2 m_Offset, m_Border, m_LastPointer;
+  engine::Vec2 m_Offset, m_Border, m_LastPointer, m_PressedAt;
   engine::Vec2 m_Pull, m_Rest;  // metres: what the hand asks for in this frame, and what the map has yet to follow
   engine::Vec3 m_Sight, m_PreviousSight;
 
   double m_LastPress = -10, m_PinchedAt = -10;
-  bool m_IsMobile = false;
+  bool m_IsMobile = false, m_IsDrag = false;
 };
 
 }  // namespace Drav::Gameplay::Minimap

@@ -361,7 +361,7 @@ TEST_CASE("two quick drags over the map are no double tap, and at its edge it tu
     CHECK(leadsAfter(tap) != isSet);
   }
 
-  // The player looks at the whole town for a moment, and comes back to the same place.
+  // The player looks at the whole town for a moment, taps it, and comes back to the same place.
   auto pinch = [&](float from, float to) {
     for (int step = 0; step <= 20; ++step) {
       const float apart = from + (to - from) * float(step) / 20;
@@ -380,6 +380,13 @@ TEST_CASE("two quick drags over the map are no double tap, and at its edge it tu
   pinch(60, 240);
   const Vec2 seen = sight();
   pinch(300, 40);
+  Frames(20);
+  for (float wander : {0.f, 3.f, 6.f}) {  // a tap
+    ground.Left.Put(middle + Vec2{wander, 0});
+    Frames(1);
+  }
+  ground.Left.Lift();
+  Frames(20);
   for (int times = 0; times < 2; ++times) pinch(60, 240);
   CHECK(Distance(sight(), seen) < 10);
 
