@@ -199,7 +199,7 @@ Box ScrollView::Bar(Vec2 size, float s) const {
   if (m_Range.y <= 0 || !m_Vertical) return {};
   const float room = size.y - 8 * s, length = std::max(24 * s, room * size.y / (size.y + m_Range.y * s));
   const float top = 4 * s + (room - length) * Clamp01(m_Offset.y / m_Range.y);
-  const float left = size.x + (content.Phone ? 1 : 1 + m_Edge) * s;  // phones have narrow margins
+  const float left = size.x + (content.Phone || m_Edge == 0 ? 1 : 7) * s;  // phones have narrow margins
   return {left, top, left + 6 * s, top + length};
 }
 void ScrollView::PaintAbove(Painter& p, Vec2 size) {

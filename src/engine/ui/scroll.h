@@ -54,7 +54,7 @@ class ScrollView : public Graphic, public IPointerTarget {
  private:
   Vec2 Clamped(Vec2 offset) const;
   void RollOn(float seconds);
-  float m_Edge = 6;     // room around the window for the frames of what is selected
+  float m_Edge = 9;     // room around the window for the frames of what is selected
   bool m_Fades = true;  // at its lower edge, while more follows below
   Vec2 m_Range, m_Speed, m_Dragged;
   bool m_Held = false;
