@@ -28,10 +28,6 @@ class ButtonStartBuy : public engine::Component {
 
  protected:
   void OnStart() override;
-  void OnEnable() override { HoldBack(); }
-
- private:
-  void HoldBack();
 };
 
 }  // namespace Drav::Garage::UI

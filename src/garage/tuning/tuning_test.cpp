@@ -78,6 +78,7 @@ TEST_CASE("an element is tried, bought, fitted and there after a restart") {
   TuningType bought{};
   shop->OnBuyAnyTuning.Add(shop, [&](TuningType type) { bought = type; });
   PlayerData::Money().Set(10);
+  stage.Wait(0.5f);  // until the player can have seen the price
   stage.Click(*panel->ButtonApply);
   CHECK(bought == TuningType::None);
   CHECK(NoMoneyPanel::Displayed() == NoMoneyPanel::TypePanel::Soft);
