@@ -25,8 +25,11 @@ TEST_CASE("a message has buttons, closes before they act, and is made anew") {
   REQUIRE(panel);
   CHECK(panel->Object().FindChild("textDescription")->Get<ui::Text>()->Shown() == "No network\nTry later");
   CHECK(panel->Object().FindChild("textTitle")->Get<ui::Text>()->Shown() == "Information");
-  stage.Click(*panel->Object().GetInChildren<ui::Button>());
-  CHECK(retried == 1);
+  for (bool answers : {false, true}) {  // the first press comes before the player can have read it
+    stage.Click(*panel->Object().GetInChildren<ui::Button>());
+    CHECK(retried == int(answers));
+    stage.Wait(answers ? 0.1f : 0.3f);
+  }
   CHECK(InformationHandler::IsShown());
   stage.Wait(0.6f);  // or it would be a double click
   panel = world.FindFirst<Multiplayer::Common::InformationPanel>();

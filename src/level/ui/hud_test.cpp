@@ -312,9 +312,10 @@ TEST_CASE("the game phone") {
   CHECK(phone.IsOpen());
   CHECK_FALSE(town.Level->CarControllerInput->CanReciveCameraInput);
 
-  // Leaving asks first; whatever else is pressed means no.
+  // Leaving asks first. Nobody answers before he can have read the question, and whatever else is pressed means no.
   phone.Object().GetInChildren<ButtonGamePhoneGarage>()->OnButtonClick();
-  Play(0.1f);
+  Play(0.2f);
+  Press(*phone.Object().FindChild("buttonAccept")->Get<engine::ui::Button>());
   CHECK(phone.PhoneWindowsController()->CurrentWindowsGroup() == "Confirmation");
   press("buttonDecline");
   CHECK(phone.PhoneWindowsController()->CurrentWindowsGroup() == "MainMenu");
