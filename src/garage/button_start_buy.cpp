@@ -48,6 +48,7 @@ void ButtonStartBuy::HideAll() {
   IsBuyContent = IsDailyRewardContent = IsQuestContent = false;
   // A price that has just come up takes no press, since the player may have meant what he saw before. "Play" does.
   Button->Get<engine::ui::Meaning>()->NewWhenShown = true;
+  Button->IsFree = true;
   for (auto& content : {ButtonStartContent, ButtonBuyContent, ButtonAvailableInDailyReward, ButtonAvailableInQuest})
     content->SetActive(false);
 }
@@ -73,6 +74,7 @@ void ButtonStartBuy::RebuildAsQuest(Drav::VehicleManagment::VehicleCofiguraton& 
 void ButtonStartBuy::RebuildAsBuy(const Drav::VehicleManagment::VehicleCofiguraton& config) {
   HideAll();
   IsBuyContent = true;
+  Button->IsFree = false;
   ButtonBuyContent->SetActive(true);
   const Price cost{config.Price(), config.TypeCurrency};
   const std::string price = cost.Currency == TypeCurrency::Soft ? fmt::format("${}", cost.Amount) : cost.Text();

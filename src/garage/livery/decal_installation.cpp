@@ -55,6 +55,7 @@ void PainerSlotsPanelButtonAction::UpdateButtonAction(const InstallationData& da
   Object().SetActive(!ShouldHideButton(data));
   if (ShouldHideButton(data)) return;
   Get<ui::Button>()->SetFace(data.CanInstall() ? "main" : "other");
+  Get<ui::Button>()->IsFree = !data.HasCost();
   ApplyButtonDisplay(GetButtonDisplayData(data));
 }
 

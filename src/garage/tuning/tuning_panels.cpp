@@ -129,6 +129,7 @@ void TuningSetPanel::ShowElements() {
 
 void TuningSetPanel::RebuildButtonApply(bool isInstalled, int price, TuningUnlockType unlockType) {
   ButtonApply->SetInteractable(!isInstalled);
+  ButtonApply->IsFree = unlockType != TuningUnlockType::BuyByMoney && unlockType != TuningUnlockType::BuyByCrystal;
   ButtonApply->SetFace(isInstalled ? "other" : "main");
   ButtonApply->SetFrame(isInstalled ? GameConstants::TUNING_BUTTON_FRAME_COLOR_INSTALLED : FrameColorOf(unlockType));
   if (isInstalled) return ButtonApply->SetText("<icon=tick> " + Translate("key_installed"));
