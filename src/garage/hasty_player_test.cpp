@@ -89,7 +89,7 @@ TEST_CASE("what costs something takes no press before the player can have seen i
     REQUIRE(button);
     stage.Click(*button->Get<engine::ui::Button>());
     CHECK_FALSE(hasPaid());
-    stage.Wait(0.3f);
+    stage.Wait(0.4f);
     stage.Click(*button->Get<engine::ui::Button>());
     CHECK(hasPaid());
   }

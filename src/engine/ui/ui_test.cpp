@@ -518,9 +518,11 @@ TEST_CASE("a press on what has just changed does nothing, and the next one count
     stage.Wait(1);
     const int before = bought;
     shop.GetOrAdd<ui::Meaning>().Change();
-    stage.Wait(0.2f);
-    press();
-    CHECK(bought == before);
+    for (int i = 0; i < 5; ++i) {  // somebody who doesn't look goes on pressing
+      stage.Wait(0.2f);
+      press();
+      CHECK(bought == before);
+    }
     stage.Wait(0.4f);
     press();
     CHECK(bought == before + 1);
