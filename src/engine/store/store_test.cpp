@@ -96,6 +96,7 @@ TEST_CASE("documents in SQLite and MongoDB behave alike") {
       CHECK(ids[0].size() == 24);
     }
   }
+  CHECK(mongo.EarlyAnswers == 0);
 }
 
 TEST_CASE("a SQLite store outlives its program and refuses what is no database") {
