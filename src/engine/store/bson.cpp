@@ -9,7 +9,7 @@ namespace engine {
 static bool AppendValue(bson_t* to, const std::string& key, const JsonValue& value) {
   const char* name = key.c_str();
   int length = int(key.size());
-  if (std::memchr(name, 0, key.size())) return false;
+  if (std::memchr(name, 0, key.size())) return true;  // left out: only a changed game sends such a name
   if (value.IsBool()) return bson_append_bool(to, name, length, value.AsBool());
   if (value.IsInteger()) {
     int64_t number = value.AsInteger();
