@@ -69,8 +69,9 @@ TEST_CASE("an element is tried, bought, fitted and there after a restart") {
   shop->SetButtons()[3]->Click();
   int wanted = shop->SetButtons()[3]->Index();
   CHECK(worn().ColorBodyIndex == wanted);
-  garage.Click(ButtonKey::Back);  // only tried on
-  CHECK(worn().ColorBodyIndex == before);
+  for (int i = 0; i < 2; ++i) stage.Click(*garage.PanelTuning->Get<TuningPanel>()->BackButton);
+  CHECK(garage.PanelTuning->IsOpen());     // a double click leads back to the kinds, not out of the shop
+  CHECK(worn().ColorBodyIndex == before);  // the colour was only tried on
   CHECK(PlayerData::Money().Get() == money);
 
   shop->SelectedMenuType(TuningType::BodyColor);
