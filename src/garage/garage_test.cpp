@@ -168,6 +168,13 @@ TEST_CASE("garage") {
     }
     for (const char* name : {"buttonSettings", "buttonShop", "buttonQuests", "buttonTuning", "buttonNextVehicle"})
       CHECK_MESSAGE(reached.contains(name), std::string(name));
+    garage.Click(ButtonKey::Tuning);
+    stage.Wait(0.5f);
+    stage.Press(Key::Down);
+    CHECK(ui::events.Selected());
+    stage.Press(Key::Escape);
+    stage.Wait(0.5f);
+    stage.Press(Key::Tab);
     for (int i = 0; i < 40 && ui::events.Selected()->Name != "buttonNextVehicle"; ++i) stage.Press(Key::Tab);
     stage.Press(Key::Return);
     stage.Wait(0.5f);
