@@ -224,7 +224,8 @@ void ViewPainter::CollectLamps(const View& view, const Environment& environment,
 }
 
 // Draws all that has the same shader together, because changing it costs the most. What hides much comes first; what
-// leaves pixels out, or lies below all others, comes last. With the same shader, near things come first.
+// leaves pixels out, or lies below all others, comes last. With the same shader, the far end decides: the ground begins
+// below the camera, and would be drawn before the houses that hide it.
 void ViewPainter::PlanOpaque() {
   std::ranges::sort(m_Opaque, {}, &DrawItem::Key);
   m_OpaqueRuns.clear();
