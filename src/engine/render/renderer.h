@@ -95,6 +95,7 @@ class Renderer {
   Event<const Camera&, QuadBatch&> OnQuads;  // listeners add flat things in the world
   Event<const Mat4&> OnWorldCanvases;  // panels in the world, which things may hide; the matrix maps it to the target
   Event<RenderTarget&> OnOverlay;      // the interface, over the finished picture
+  bool IsCovered = false;  // the interface hides the scene: then only cameras with a target of their own draw
   struct Counts {
     int Considered = 0, Drawn = 0, Groups = 0, ShadowCasters = 0;
   } Last;  // of the last camera

@@ -20,6 +20,7 @@ std::vector<Problem> StartInterface(const std::string& contentFolder);
 
 extern Layer hiddenBelow;                  // canvases of a lower layer aren't drawn: a panel covers the screen
 void DrawInterface(RenderTarget& target);  // all canvases that lie over the screen, in their order
+bool CoversScreen();                       // one of them hides every pixel of the scene
 void DrawCanvas(RenderTarget& target, Canvas& canvas);
 void DrawWorldCanvases(const Mat4& viewProjection);  // into the target that is bound, with its depth
 
