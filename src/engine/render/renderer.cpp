@@ -138,6 +138,8 @@ void Renderer::DrawFrame() {
     }
     if (IsCovered) {
       OnView(*camera);  // the car may still roll, and the town around it must stand when the player closes the panel
+      // A car that stops behind the player's meanwhile is only hidden afterwards if it knows that it came from behind.
+      for (LevelsOfDetail* levels : m_Levels) levels->IsInTheWay(camera->Object().Position(), camera->FreeWay);
       continue;
     }
     if (!m_Scene || m_Scene->Width() != width || m_Scene->Height() != height || m_Scene->Samples() != Quality.Samples)

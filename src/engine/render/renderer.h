@@ -91,7 +91,7 @@ class Renderer {
   void Draw(Camera& camera, RenderTarget& target);
 
   engine::Thrift Thrift;
-  Event<const Camera&> OnView;               // before it is drawn: listeners build the things that come near
+  Event<const Camera&> OnView;               // in each frame, also a covered one: listeners build what comes near
   Event<const Camera&, QuadBatch&> OnQuads;  // listeners add flat things in the world
   Event<const Mat4&> OnWorldCanvases;  // panels in the world, which things may hide; the matrix maps it to the target
   Event<RenderTarget&> OnOverlay;      // the interface, over the finished picture

@@ -392,6 +392,14 @@ TEST_CASE("a car makes way while it covers the player's own, not when it only to
     world.Frame(0.3);
     CHECK(seen() == (moment.Shown ? 1 : 0));
   }
+  for (float z : {-17.f, -11.5f, -6.f}) {  // comes from behind while the player looks at the map
+    car.Object().SetPosition({0.5f, 0, z});
+    renderer.IsCovered = z > -17;
+    renderer.DrawFrame();
+  }
+  renderer.IsCovered = false;
+  CHECK(levels.IsInTheWay(eye.Position(), eye.Get<Camera>()->FreeWay));
+
   car.Object().SetPose({0, 0, -4.4f}, {});
   CHECK(seen() == 1);
   world.Frame(0.1);
