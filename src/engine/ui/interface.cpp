@@ -146,7 +146,7 @@ static std::vector<Ref<Canvas>> ShownCanvases() {
   return canvases;
 }
 
-// Only a plain quad has the same U at all corners. A picture may have holes.
+// Its corners go round from the upper left. Only a plain quad has the same U at all of them; a picture may have holes.
 static bool Hides(const Vertex* quad, const RenderTarget& screen) {
   for (int i = 0; i < 4; ++i) {
     const Vertex& corner = quad[i];
