@@ -94,8 +94,13 @@ TEST_CASE("offers") {
     CHECK(watch(true) == std::pair(15000, 45));
     present.OpenAsPopup();
     CHECK_FALSE(stage.Seen(present, "buttonSkip"));
+    auto placeOfGet = [&] {
+      return present.Object().FindChild("buttonGet")->Get<ui::RectTransform>()->ScreenCorners()[0];
+    };
+    const Vec2 place = placeOfGet();
     stage.Wait(14);
     CHECK(stage.Seen(present, "buttonSkip"));
+    CHECK(placeOfGet() == place);  // or "Not now" would come up under the player's finger
     stage.Wait(2);
     CHECK_FALSE(present.IsOpen());
 
