@@ -98,6 +98,19 @@ TEST_CASE("documents in SQLite and MongoDB behave alike") {
     }
   }
   CHECK(mongo.EarlyAnswers == 0);
+
+  // Several servers wait for each other by a default of their own, which any other wish would replace.
+  mongo.IsOneOfSeveral = true;
+  const std::string one = mongo.Address(), two = one + ",127.0.0.1:1";
+  for (auto [several, early] : {std::pair(one + "/?replicaSet=copies", 1),
+                                {two + "/?replicaSet=copies", 1},
+                                {two + "/?replicaSet=copies&w=majority", 0}}) {
+    CAPTURE(several);
+    mongo.EarlyAnswers = 0;
+    JsonValue player = Player(several.c_str());
+    CHECK(OpenMongo(several, "test", error)->Insert("Players", player) == StoreStatus::Ok);
+    CHECK(mongo.EarlyAnswers == early);
+  }
 }
 
 TEST_CASE("a SQLite store outlives its program and refuses what is no database") {

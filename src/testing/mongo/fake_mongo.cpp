@@ -174,6 +174,10 @@ JsonValue FakeMongo::Run(const JsonValue& command) {
   if (isWrite && !command["writeConcern"]["j"].AsBool()) ++EarlyAnswers;
   if (name == "hello" || name == "isMaster" || name == "ismaster") {
     for (const char* yes : {"ismaster", "isWritablePrimary", "helloOk"}) answer.Set(yes, true);
+    if (IsOneOfSeveral) {
+      answer.Set("setName", "copies");
+      answer.Set("hosts").Add("127.0.0.1:" + std::to_string(m_Port));
+    }
     answer.Set("maxBsonObjectSize", 16777216);
     answer.Set("maxMessageSizeBytes", 48000000);
     answer.Set("maxWriteBatchSize", 100000);
