@@ -29,6 +29,8 @@ struct Survey : Drav::Town {
     if (auto* traffic = engine::world.FindFirst<Drav::Gameplay::Environment::TrafficManager>())
       for (engine::SceneObject* car : traffic->Object().Children())
         if (car->Name == "traffic car") car->SetActive(false);
+    // Things have a body only near a car.
+    for (auto* body : engine::world.FindAll<engine::RigidBody>()) body->SetEnabled(true);
     engine::physics.Step(0.02f);
   }
   void Report(const std::string& what, const Vec3& at, const std::string& fault) {

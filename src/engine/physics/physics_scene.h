@@ -26,7 +26,7 @@ struct LayerFilter : btOverlapFilterCallback {
   bool needBroadphaseCollision(btBroadphaseProxy* a, btBroadphaseProxy* b) const override;
 };
 
-// A town has a thousand bodies, of which a dozen stir. A step only predicts where those go, and updates their boxes.
+// Most bodies rest. A step only predicts where the others go, and updates their boxes.
 struct QuietWorld : btDiscreteDynamicsWorld {
   using btDiscreteDynamicsWorld::btDiscreteDynamicsWorld;
   static bool Stirs(const btRigidBody& body);

@@ -47,10 +47,11 @@ void TrafficManager::Initialize() {
                                    Vec3{1.6f, 1, car.Length() - 0.2f} * spared, found, {.Ignored = &car.Body()});
     // The traffic keeps clear of driving cars by itself, so they don't count here.
     return std::none_of(found, found + count, [](engine::Collider* thing) {
-      if (!thing->Body()) return true;
-      engine::SceneObject& object = thing->Body()->Object();
+      const auto* body = thing->Object().GetInParents<engine::RigidBody>();  // switched off where no car is near
+      if (!body) return true;
+      engine::SceneObject& object = body->Object();
       if (auto* other = object.Get<TrafficCarBody>()) return other->IsParked();
-      return thing->Body()->Mass() > heaviest && !object.Get<VehicleManagment::Vehicle>();
+      return body->Mass() > heaviest && !object.Get<VehicleManagment::Vehicle>();
     });
   };
   m_Traffic->Hoot = [this](int index) { Honk(m_Drivers[size_t(index)]); };
