@@ -205,7 +205,16 @@ TEST_CASE("a thing that was knocked down stands up again only when no car is nea
   Play(35);
   CHECK(bin.IsKnockDown);
   CHECK(hits == 0);
+  auto cars = world.FindAll<Environment::TrafficCarBody>();
+  std::erase_if(cars, [&](auto* car) { return !car->IsParked() || Distance(car->Object().Position(), place) > 90; });
+  engine::SceneObject& parked = cars.at(0)->Object();
+  parked.SetPose(place, {});
+  Throw(town, place + Vec3{0, 0.3f, -6}, 0, 6);  // pushes it a little
+  Play(1);
   town.Level->Respawn();
+  Play(35);
+  CHECK(bin.IsKnockDown);
+  parked.SetPosition(place + Vec3{9, 0, 0});
   Play(1);
   CHECK_FALSE(bin.IsKnockDown);
   CHECK(Distance(bin.Object().Position(), place) < 0.1f);

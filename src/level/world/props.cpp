@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "level/world/traffic_car.h"
+
 namespace Drav::Gameplay::Environment {
 
 DESCRIBE(BaseProp) { FIELDS(PropType); }
@@ -39,6 +41,12 @@ bool BaseProp::IsValidCollision(const engine::Collider* other) {
 }
 bool BaseProp::HasRoomAt(const engine::Vec3& place) {
   constexpr float reach = 5;  // metres
+  auto covers = [&](const auto& parkedCar) {
+    if (!parkedCar) return false;
+    const engine::Vec3 at = parkedCar->Object().ToLocal(place);
+    return std::abs(at.x) < 1.1f && std::abs(at.z) < parkedCar->Length() / 2 + 0.2f;
+  };
+  if (std::ranges::any_of(TrafficCarBody::PushedAway(), covers)) return false;
   auto* environment = Environment();
   return !environment || !environment->LevelManager ||
          std::ranges::none_of(environment->LevelManager->VehiclesOnLevel, [&](const auto& car) {
