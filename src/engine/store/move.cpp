@@ -46,6 +46,7 @@ std::string CopyDatabase(const std::string& from, const std::string& database, D
       return fmt::format("{} can't be {}; the lines above say why. The old database is as it was.", kept.Name,
                          isRead ? "written" : "read");
   }
+  if (copied == 0) return "The old database is empty. Look whether its address is right.";
   LogInfo("{} documents are in the new database now. The old one isn't used any more.", copied);
   return {};
 }

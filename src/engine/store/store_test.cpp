@@ -249,6 +249,7 @@ TEST_CASE("the documents of a file move to MongoDB and back, with the database's
   auto store = OpenMongo(mongo.Address(), "test", error);
   CHECK(FindLeftBehind(file, *store, kept).find("--move-from " + file) != std::string::npos);
   CHECK(CopyDatabase(folder.Path + "/none.db", "", *store, kept) != "");
+  CHECK(CopyDatabase(FakeMongo().Address(), "wrong", *store, kept).find("is empty") != std::string::npos);
   CHECK(CopyDatabase(file, "", *store, kept) == "");
   CHECK(FindLeftBehind(file, *store, kept) == "");
   REQUIRE(ReadIdentity(*store, moved) == StoreStatus::Ok);
